@@ -1,0 +1,2 @@
+function(add_resources target)
+endfunction()

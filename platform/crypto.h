@@ -1,0 +1,32 @@
+#pragma once
+// Digests and the text forms of binary data.
+
+#include "platform/errors.h"
+
+#include <cstddef>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Md5Hash {
+public:
+    Md5Hash(); // throws std::bad_alloc
+    ~Md5Hash();
+    Md5Hash(const Md5Hash&) = delete;
+    Md5Hash& operator=(const Md5Hash&) = delete;
+
+    void Add(const void* data, size_t size);
+    std::vector<std::byte> Finish(); // 16 bytes; the object is spent afterwards
+
+private:
+    struct Context;
+    std::unique_ptr<Context> m_context;
+};
+
+std::string HexFromBytes(std::span<const std::byte> bytes); // lower case, no separators
+std::string Base64FromBytes(std::span<const std::byte> bytes);
+// False for anything but digits in pairs or padded Base64; white space is skipped.
+bool BytesFromHex(std::string_view text, std::vector<std::byte>& bytes);
+bool BytesFromBase64(std::string_view text, std::vector<std::byte>& bytes);

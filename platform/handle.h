@@ -1,0 +1,14 @@
+#pragma once
+// What stands behind a HANDLE, for the files of this layer that make them.
+
+#include "platform/types.h"
+
+struct HandleObject {
+    HandleObject() = default;
+    HandleObject(const HandleObject&) = delete;
+    HandleObject& operator=(const HandleObject&) = delete;
+    virtual ~HandleObject() = default;
+};
+
+// FALSE with ERROR_INVALID_HANDLE for null and INVALID_HANDLE_VALUE.
+BOOL CloseHandle(HANDLE handle);

@@ -1,0 +1,19 @@
+#pragma once
+// The desktop around the program: known folders, and opening files, folders and addresses with what the user has
+// chosen for them. Programs are started with a list of arguments, never through a shell, and outlive this process.
+
+#include "platform/errors.h"
+
+#include <string>
+#include <vector>
+
+// The user's Downloads folder, made when it is missing; no separator at the end.
+HRESULT GetDownloadsFolder(std::wstring& path);
+
+// Starts a program found by path or on the search path. FALSE with a last error when it cannot be started.
+BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments);
+
+// `operation` is "open" or "explore", null means "open". With a program and parameters it starts that program (the
+// parameters are split by the rules of SplitCommandLine); without, it opens the file, folder or address as the user's
+// desktop does. "explorer.exe" with the parameters `/select, "path"` shows the file selected in the file manager.
+BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters);

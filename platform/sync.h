@@ -1,0 +1,44 @@
+#pragma once
+// Time, threads' ids, events and named mutexes. Locks and condition variables come from the C++ library.
+
+#include "platform/errors.h"
+#include "platform/handle.h"
+
+DWORD GetCurrentProcessId();
+DWORD GetCurrentThreadId(); // the kernel's id: valid in the whole process, never 0
+DWORD GetTickCount();       // milliseconds since the machine started; wraps, and is never 0
+uint64_t GetTickCount64();
+void Sleep(DWORD milliseconds);
+
+int64_t QueryPerformanceCounter();
+int64_t QueryPerformanceFrequency(); // a multiple of 100,000
+
+FILETIME GetSystemTimePreciseAsFileTime();
+BOOL FileTimeToLocalFileTime(const FILETIME* universal, FILETIME* local);
+BOOL FileTimeToSystemTime(const FILETIME* time, SYSTEMTIME* parts);
+BOOL SystemTimeToFileTime(const SYSTEMTIME* parts, FILETIME* time); // invalid parts fail and leave the target alone
+
+constexpr DWORD WAIT_OBJECT_0 = 0;
+constexpr DWORD WAIT_TIMEOUT = 258;
+constexpr DWORD WAIT_FAILED = 0xFFFFFFFF;
+
+HANDLE CreateEventW(BOOL manualReset, BOOL initialState);
+BOOL SetEvent(HANDLE event);
+BOOL ResetEvent(HANDLE event);
+DWORD WaitForSingleObject(HANDLE event, DWORD milliseconds);
+
+// A name that one process of this user holds at a time. It goes with its owner, however that ends, and is not
+// inherited. CreateMutexW sets the last error to ERROR_ALREADY_EXISTS (else 0) when another process holds the name;
+// OpenMutexW fails when nobody holds it.
+HANDLE CreateMutexW(const wchar_t* name);
+HANDLE OpenMutexW(const wchar_t* name);
+
+// Program counters of the callers, innermost first; `skip` leaves out that many frames above the caller's own.
+unsigned CaptureStackBackTrace(unsigned skip, unsigned count, void** frames);
+// Writes one line about the exception in flight to standard error.
+void ReportUnhandledException();
+
+// Silent unless a hook is set; a debugger's view of the program. Tests read through the hook.
+void OutputDebugStringW(const wchar_t* text);
+using DebugOutputHook = void (*)(const wchar_t* text);
+DebugOutputHook SetDebugOutputHook(DebugOutputHook hook);

@@ -1,0 +1,47 @@
+// Gives each test program a home of its own, so that no test sees the user's settings or another test's files.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+
+namespace {
+
+class PrivateHome {
+public:
+    PrivateHome()
+    {
+        std::string folder = (std::filesystem::temp_directory_path() / "downloadmanager-test-XXXXXX").string();
+        m_folder = mkdtemp(folder.data());
+        for (const char* name : {"config", "run", "tmp", "home", "home/Downloads"})
+            std::filesystem::create_directory(m_folder / name);
+        std::filesystem::permissions(m_folder / "run", std::filesystem::perms::owner_all);
+        Set("XDG_CONFIG_HOME", "config");
+        Set("XDG_RUNTIME_DIR", "run");
+        Set("TMPDIR", "tmp");
+        Set("HOME", "home");
+    }
+
+    ~PrivateHome()
+    {
+        std::error_code ignored;
+        std::filesystem::remove_all(m_folder, ignored);
+    }
+
+private:
+    void Set(const char* variable, const char* name) { setenv(variable, (m_folder / name).c_str(), 1); }
+
+    std::filesystem::path m_folder;
+};
+
+// Static objects of the program under test read the environment before main: the home must stand earlier still.
+__attribute__((init_priority(101))) PrivateHome home;
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    testing::InitGoogleTest(&argc, argv);
+    return RUN_ALL_TESTS();
+}
