@@ -1,0 +1,267 @@
+#pragma once
+// Turns a plain class into a component.
+//
+//     class CThing : public CComponentObjectBase, public IThing, public IShutdown {
+//     public:
+//         using InterfaceMap = Interfaces<IThing, IShutdown>; // in the order in which QueryInterface tries them
+//         ...
+//     };
+//     static ComponentRegistration registration(ThingId, &CComponentObject<CThing>::CreateInstance);
+//
+// CThing implements the operations of its interfaces; counting, QueryInterface and creation come from CComponentObject.
+// A class that others may reference weakly also derives from CWeakRefSourceImpl<CThing> and lists IWeakRefSource.
+
+#include "common/components/dbgaliveobjectstracker.h"
+#include "common/helpers/componentptr.h"
+#include "general/componentslib/componentbase.h"
+#include "general/componentslib/componentsmodule.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <new>
+#include <string>
+#include <vector>
+
+template <class... Interface>
+struct Interfaces {
+    template <class Component>
+    static void* Find(Component* component, REFIID id)
+    {
+        void* found = nullptr;
+        (void)((id == Interface::InterfaceId && (found = static_cast<Interface*>(component), true)) || ...);
+        return found;
+    }
+};
+
+class CComponentObjectBase : public IComponentBase {
+public:
+    // False once the count has reached 0: an object that is being destroyed is never revived.
+    bool AddRefIfAlive()
+    {
+        int32_t count = m_useCount.load(std::memory_order_relaxed);
+        while (count != 0)
+            if (m_useCount.compare_exchange_weak(count, count + 1, std::memory_order_acq_rel))
+                return true;
+        return false;
+    }
+
+protected:
+    CComponentObjectBase() = default;
+    CComponentObjectBase(const CComponentObjectBase&) = delete;
+    CComponentObjectBase& operator=(const CComponentObjectBase&) = delete;
+    virtual ~CComponentObjectBase() = default;
+
+    // A component may hide these: FinalConstruct runs before anybody else sees the object, and its failure ends the
+    // creation; FinalRelease runs when the last reference is gone, before the destructor.
+    HRESULT FinalConstruct() { return S_OK; }
+    void FinalRelease() {}
+
+    std::atomic<int32_t> m_useCount{1};
+};
+
+namespace Detail {
+
+template <class T>
+class CWeakRefObj;
+
+template <class T>
+struct ClassName {
+    static std::string Get()
+    {
+        const std::string signature = __PRETTY_FUNCTION__; // "... [with T = Name; ...]"
+        const size_t start = signature.find("T = ") + 4;
+        return signature.substr(start, signature.find_first_of(";]", start) - start);
+    }
+};
+
+template <class T>
+struct ClassName<CWeakRefObj<T>> {
+    static std::string Get() { return "Detail::CWeakRefObj<class " + ClassName<T>::Get() + "> "; }
+};
+
+} // namespace Detail
+
+template <class T>
+class CComponentObject final : public T {
+public:
+    template <class... Arguments>
+    explicit CComponentObject(Arguments&&... arguments) : T(std::forward<Arguments>(arguments)...)
+    {
+        if (CDbgAliveObjectsTracker::IsEnabled())
+            CDbgAliveObjectsTracker::AddObject(this, "CComponentObject<class " + Detail::ClassName<T>::Get() +
+                                                         ">::CComponentObject");
+        GetModuleObject()->Lock();
+    }
+
+    ~CComponentObject() override
+    {
+        if (CDbgAliveObjectsTracker::IsEnabled())
+            CDbgAliveObjectsTracker::RemoveObject(this);
+        GetModuleObject()->Unlock();
+    }
+
+    uint32_t AddRef() override { return uint32_t(this->m_useCount.fetch_add(1, std::memory_order_relaxed) + 1); }
+
+    uint32_t Release() override
+    {
+        const int32_t count = this->m_useCount.fetch_sub(1, std::memory_order_acq_rel) - 1;
+        if (count == 0) {
+            this->FinalRelease();
+            delete this;
+        }
+        return uint32_t(count);
+    }
+
+    HRESULT QueryInterface(REFIID id, void** out) override
+    {
+        const HRESULT result = InternalQueryInterface(id, out);
+        if (SUCCEEDED(result))
+            AddRef();
+        return result;
+    }
+
+    // As QueryInterface, without the reference.
+    HRESULT InternalQueryInterface(REFIID id, void** out)
+    {
+        if (!out)
+            return E_INVALIDARG;
+        void* found = id == IComponentBase::InterfaceId
+                          ? static_cast<IComponentBase*>(static_cast<CComponentObjectBase*>(this))
+                          : T::InterfaceMap::Find(static_cast<T*>(this), id);
+        if (!found)
+            return E_NOINTERFACE;
+        *out = found;
+        return S_OK;
+    }
+
+    // Makes an object whose first reference belongs to the caller; null with `result` set when FinalConstruct fails.
+    template <class... Arguments>
+    static CComponentObject* Create(HRESULT& result, Arguments&&... arguments)
+    {
+        auto* object = new CComponentObject(std::forward<Arguments>(arguments)...);
+        result = object->FinalConstruct();
+        if (SUCCEEDED(result))
+            return object;
+        delete object;
+        return nullptr;
+    }
+
+    static HRESULT CreateInstance(REFIID id, void** out)
+    {
+        try {
+            HRESULT result = S_OK;
+            CComponentObject* object = Create(result);
+            if (!object)
+                return result;
+            result = object->InternalQueryInterface(id, out);
+            if (FAILED(result))
+                object->Release();
+            return result;
+        } catch (const std::bad_alloc&) {
+            return E_OUTOFMEMORY;
+        }
+    }
+};
+
+namespace Detail {
+
+// Outlives its target for as long as it is referenced. The target detaches it from its own destructor.
+template <class T>
+class CWeakRefObj : public CComponentObjectBase, public IWeakReference {
+public:
+    using InterfaceMap = Interfaces<IWeakReference>;
+
+    explicit CWeakRefObj(CComponentObject<T>* target) : m_target(target) {}
+
+    HRESULT Resolve(REFIID id, void** out) override
+    {
+        if (!out)
+            return E_INVALIDARG;
+        CComponentObject<T>* target = nullptr;
+        {
+            std::lock_guard lock(m_mutex);
+            if (m_target && m_target->AddRefIfAlive())
+                target = m_target;
+        }
+        if (!target) {
+            *out = nullptr;
+            return S_FALSE;
+        }
+        const HRESULT result = target->InternalQueryInterface(id, out);
+        if (FAILED(result))
+            target->Release();
+        return result;
+    }
+
+    HRESULT AddReleaseListener(IWeakReferenceListener* listener) override
+    {
+        std::lock_guard lock(m_mutex);
+        m_listeners.push_back(listener);
+        return S_OK;
+    }
+
+    HRESULT RemoveReleaseListener(IWeakReferenceListener* listener) override
+    {
+        std::lock_guard lock(m_mutex);
+        std::erase(m_listeners, listener);
+        return S_OK;
+    }
+
+    // The listeners are called under the lock: a listener that has been removed is never called any more.
+    void Detach()
+    {
+        std::lock_guard lock(m_mutex);
+        if (!m_target)
+            return;
+        const std::vector<IWeakReferenceListener*> listeners = m_listeners;
+        for (IWeakReferenceListener* listener : listeners)
+            listener->OnTargetReleased(this);
+        m_target = nullptr;
+    }
+
+private:
+    std::recursive_mutex m_mutex;
+    CComponentObject<T>* m_target;
+    std::vector<IWeakReferenceListener*> m_listeners;
+};
+
+} // namespace Detail
+
+template <class T>
+class CWeakRefSourceImpl : public IWeakRefSource {
+public:
+    HRESULT GetWeakReference(IWeakReference** out) override
+    {
+        if (!out)
+            return E_POINTER;
+        WeakObject* reference = m_reference.load(std::memory_order_acquire);
+        if (!reference) {
+            auto* target = static_cast<CComponentObject<T>*>(static_cast<T*>(this));
+            auto* created = new (std::nothrow) WeakObject(target);
+            if (!created)
+                return E_OUTOFMEMORY;
+            if (m_reference.compare_exchange_strong(reference, created, std::memory_order_acq_rel))
+                reference = created;
+            else
+                created->Release();
+        }
+        reference->AddRef();
+        *out = reference;
+        return S_OK;
+    }
+
+protected:
+    CWeakRefSourceImpl() = default;
+    ~CWeakRefSourceImpl()
+    {
+        if (WeakObject* reference = m_reference.load(std::memory_order_acquire)) {
+            reference->Detach();
+            reference->Release();
+        }
+    }
+
+private:
+    using WeakObject = CComponentObject<Detail::CWeakRefObj<T>>;
+    std::atomic<WeakObject*> m_reference{nullptr};
+};
