@@ -12,7 +12,7 @@
 std::optional<std::wstring> GetEnvironmentValue(std::wstring_view name);
 // Null removes the variable.
 BOOL SetEnvironmentVariableW(const wchar_t* name, const wchar_t* value);
-// Replaces each %NAME%; one that does not exist stays as written. %TEMP% always resolves.
+// Replaces each %NAME%; one that does not exist stays as written. %TEMP% and %TMP% are GetTempFolder's folder.
 std::wstring ExpandEnvironmentStrings(std::wstring_view text);
 // "NAME=value" lines for a new process.
 std::vector<std::string> EnvironmentBlock();

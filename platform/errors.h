@@ -64,6 +64,7 @@ constexpr DWORD ERROR_ACCESS_DENIED = 5;
 constexpr DWORD ERROR_INVALID_HANDLE = 6;
 constexpr DWORD ERROR_NOT_ENOUGH_MEMORY = 8;
 constexpr DWORD ERROR_INVALID_DATA = 13;
+constexpr DWORD ERROR_OUTOFMEMORY = 14;
 constexpr DWORD ERROR_NOT_SAME_DEVICE = 17;
 constexpr DWORD ERROR_NO_MORE_FILES = 18;
 constexpr DWORD ERROR_WRITE_PROTECT = 19;
@@ -89,6 +90,7 @@ constexpr DWORD ERROR_FILENAME_EXCED_RANGE = 206;
 constexpr DWORD ERROR_FILE_TOO_LARGE = 223;
 constexpr DWORD ERROR_MORE_DATA = 234;
 constexpr DWORD ERROR_NO_MORE_ITEMS = 259;
+constexpr DWORD ERROR_MR_MID_NOT_FOUND = 317; // no text for a message number
 constexpr DWORD ERROR_DATA_CHECKSUM_ERROR = 323;
 constexpr DWORD ERROR_IO_DEVICE = 1117;
 constexpr DWORD ERROR_NOT_FOUND = 1168;
@@ -132,7 +134,8 @@ constexpr DWORD FORMAT_MESSAGE_FROM_SYSTEM = 0x1000;
 struct Module;
 
 // Always allocates: `buffer` receives a text to be freed with LocalFree. Inserts stay as written. Answers the length,
-// or 0 with a last error. The source is a module with a message table, or null for the system's own messages.
+// or 0 with a last error. FORMAT_MESSAGE_FROM_HMODULE asks the message table of `source` (null: the program's), and
+// FORMAT_MESSAGE_FROM_SYSTEM asks SystemMessage.
 DWORD FormatMessageW(DWORD flags, Module* source, DWORD code, LANGID language, wchar_t** buffer);
 LANGID GetUserDefaultLangID();
 void LocalFree(void* memory);

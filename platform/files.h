@@ -58,6 +58,8 @@ BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* informa
 
 DWORD GetFileAttributesW(const wchar_t* path); // follows no link; a link to a folder is also a directory
 BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size);
+// All bytes of a file, which are left alone when it cannot be read to its end.
+BOOL ReadWholeFile(const wchar_t* path, std::string& content);
 BOOL CreateDirectoryW(const wchar_t* path); // one level, for everyone that the user's umask allows
 BOOL RemoveDirectoryW(const wchar_t* path);
 BOOL DeleteFileW(const wchar_t* path);                  // deletes a link, never what it points to; never a folder
@@ -72,14 +74,18 @@ struct WIN32_FIND_DATAW {
 };
 struct FindHandle;
 inline FindHandle* const INVALID_FIND_HANDLE = reinterpret_cast<FindHandle*>(intptr_t(-1));
-// The pattern is a folder followed by a name with "*" and "?"; "." and ".." are found too.
+// The pattern is a folder followed by a name with "*" and "?"; "." and ".." are found too. Nothing found:
+// ERROR_FILE_NOT_FOUND; no folder: ERROR_PATH_NOT_FOUND; at the end: ERROR_NO_MORE_FILES.
 FindHandle* FindFirstFileW(const wchar_t* pattern, WIN32_FIND_DATAW* data);
 BOOL FindNextFileW(FindHandle* find, WIN32_FIND_DATAW* data);
 BOOL FindClose(FindHandle* find);
 
-// 0 with a last error on failure; ends in a separator. The folder belongs to the user alone (mode 0700).
+// These three answer an empty path with a last error on failure.
+//
+// The folder that TMPDIR, TMP or TEMP names, else /tmp; where others may write there, a folder of the user's own with
+// mode 0700 inside it. Ends in a separator.
 std::wstring GetTempFolder();
 std::wstring GetCurrentFolder();
 std::wstring GetFullPath(std::wstring_view path); // absolute, "." and ".." folded, nothing asked of the disk
-// Joins two parts and folds "." and ".."; an absolute second part wins. False with a last error when they do not join.
+// Joins two parts and folds "." and ".."; an absolute second part wins. False with a last error when both are empty.
 bool CombinePath(std::wstring_view folder, std::wstring_view name, std::wstring& combined);

@@ -10,8 +10,14 @@
 // The user's Downloads folder, made when it is missing; no separator at the end.
 HRESULT GetDownloadsFolder(std::wstring& path);
 
+// Where the user's programs keep their settings (the local form of a path).
+std::string GetConfigFolder();
+
 // Starts a program found by path or on the search path. FALSE with a last error when it cannot be started.
 BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments);
+// Runs a program that answers a question and gives what it wrote. FALSE when it fails or takes longer than a few
+// seconds.
+BOOL RunProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, std::string& output);
 
 // `operation` is "open" or "explore", null means "open". With a program and parameters it starts that program (the
 // parameters are split by the rules of SplitCommandLine); without, it opens the file, folder or address as the user's

@@ -4,6 +4,8 @@
 #include "platform/errors.h"
 #include "platform/handle.h"
 
+#include <string>
+
 DWORD GetCurrentProcessId();
 DWORD GetCurrentThreadId(); // the kernel's id: valid in the whole process, never 0
 DWORD GetTickCount();       // milliseconds since the machine started; wraps, and is never 0
@@ -32,8 +34,12 @@ DWORD WaitForSingleObject(HANDLE event, DWORD milliseconds);
 // OpenMutexW fails when nobody holds it.
 HANDLE CreateMutexW(const wchar_t* name);
 HANDLE OpenMutexW(const wchar_t* name);
+// Where this user's running programs keep locks and sockets (the local form of a path): the session's runtime folder,
+// else the private temporary one.
+std::string GetRuntimeFolder();
 
-// Program counters of the callers, innermost first; `skip` leaves out that many frames above the caller's own.
+// Program counters of the callers, innermost first. 0 for `skip` begins with the function that makes this call, 1 with
+// its caller.
 unsigned CaptureStackBackTrace(unsigned skip, unsigned count, void** frames);
 // Writes one line about the exception in flight to standard error.
 void ReportUnhandledException();

@@ -14,8 +14,9 @@
 
 enum LogSeverity : int { NONE = 0, CRIT = 1, ERR = 2, WARN = 3, INFO = 4, DBG = 5, DBG2 = 6, DBG3 = 7 };
 
-bool IsLogEnabled(int severity);
-void WriteLog(int severity, const std::wstring& text, std::source_location place = std::source_location::current());
+bool IsLogEnabled(int severity) noexcept;
+void WriteLog(int severity, std::wstring_view text,
+              std::source_location place = std::source_location::current()) noexcept;
 
 // A text that cannot be composed to its end is logged as far as it came.
 #define LOG(severity, pieces)                                                                                          \
@@ -25,7 +26,7 @@ void WriteLog(int severity, const std::wstring& text, std::source_location place
             try {                                                                                                      \
                 logText << pieces;                                                                                     \
             } catch (...) {                                                                                            \
-                logText << L"... (***EXCEPTION***)";                                                                   \
+                logText.MarkIncomplete();                                                                              \
             }                                                                                                          \
             WriteLog(severity, logText.Text());                                                                        \
         }                                                                                                              \
@@ -42,19 +43,27 @@ void LogCurrentException(std::wstring_view operation,
 class TraceScope {
 public:
     explicit TraceScope(int severity, std::wstring_view operation,
-                        std::source_location place = std::source_location::current());
-    ~TraceScope();
+                        std::source_location place = std::source_location::current()) noexcept
+    {
+        if (IsLogEnabled(severity))
+            Open(severity, operation, place);
+    }
+    ~TraceScope()
+    {
+        if (m_open)
+            Close();
+    }
     TraceScope(const TraceScope&) = delete;
     TraceScope& operator=(const TraceScope&) = delete;
 
 private:
-    void Open();
+    void Open(int severity, std::wstring_view operation, std::source_location place) noexcept;
     void Close() noexcept;
 
-    int m_severity;
-    bool m_open = false; // the entering line was logged
+    bool m_open = false; // the entering line was logged; what follows is set only then
+    int m_severity = NONE;
     int m_uncaughtExceptions = 0;
     int64_t m_start = 0;
-    std::wstring m_operation; // filled only when the scope is logged
+    std::wstring m_operation;
     std::source_location m_place;
 };

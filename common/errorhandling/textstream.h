@@ -9,6 +9,7 @@
 #include <concepts>
 #include <string>
 #include <string_view>
+#include <type_traits>
 
 class TextStream {
 public:
@@ -42,11 +43,19 @@ public:
     {
         return AppendUnsigned(value);
     }
+    template <class Enumeration>
+    requires std::is_enum_v<Enumeration> TextStream& operator<<(Enumeration value)
+    {
+        return *this << static_cast<std::underlying_type_t<Enumeration>>(value);
+    }
     TextStream& operator<<(double value);
     TextStream& operator<<(const void* address);
     TextStream& operator<<(REFGUID guid);
     TextStream& operator<<(const HRES& result);
     TextStream& operator<<(HRESULT code); // 0x and eight digits
+
+    // Tells the reader that composing the text failed at this place.
+    void MarkIncomplete() noexcept;
 
 private:
     TextStream& AppendSigned(int64_t value);

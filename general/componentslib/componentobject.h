@@ -12,12 +12,13 @@
 // A class that others may reference weakly also derives from CWeakRefSourceImpl<CThing> and lists IWeakRefSource.
 
 #include "common/components/dbgaliveobjectstracker.h"
+#include "common/errorhandling/errortext.h"
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/componentbase.h"
 #include "general/componentslib/componentsmodule.h"
 
-#include <algorithm>
 #include <atomic>
+#include <memory>
 #include <mutex>
 #include <new>
 #include <string>
@@ -82,8 +83,9 @@ struct ClassName<CWeakRefObj<T>> {
 
 } // namespace Detail
 
+// Each module counts the components that its own code has made, also when another module has the same class.
 template <class T>
-class CComponentObject final : public T {
+class MODULE_LOCAL CComponentObject final : public T {
 public:
     template <class... Arguments>
     explicit CComponentObject(Arguments&&... arguments) : T(std::forward<Arguments>(arguments)...)
@@ -139,14 +141,12 @@ public:
     template <class... Arguments>
     static CComponentObject* Create(HRESULT& result, Arguments&&... arguments)
     {
-        auto* object = new CComponentObject(std::forward<Arguments>(arguments)...);
+        std::unique_ptr<CComponentObject> object(new CComponentObject(std::forward<Arguments>(arguments)...));
         result = object->FinalConstruct();
-        if (SUCCEEDED(result))
-            return object;
-        delete object;
-        return nullptr;
+        return SUCCEEDED(result) ? object.release() : nullptr;
     }
 
+    // The factory that a module calls. No exception of the constructor leaves it.
     static HRESULT CreateInstance(REFIID id, void** out)
     {
         try {
@@ -158,8 +158,8 @@ public:
             if (FAILED(result))
                 object->Release();
             return result;
-        } catch (const std::bad_alloc&) {
-            return E_OUTOFMEMORY;
+        } catch (...) {
+            return ReportCurrentException();
         }
     }
 };
@@ -172,26 +172,22 @@ class CWeakRefObj : public CComponentObjectBase, public IWeakReference {
 public:
     using InterfaceMap = Interfaces<IWeakReference>;
 
-    explicit CWeakRefObj(CComponentObject<T>* target) : m_target(target) {}
+    explicit CWeakRefObj(CComponentObjectBase* target) : m_target(target) {}
 
     HRESULT Resolve(REFIID id, void** out) override
     {
         if (!out)
             return E_INVALIDARG;
-        CComponentObject<T>* target = nullptr;
+        CComponentPtr<CComponentObjectBase> target; // released after the lock
         {
             std::lock_guard lock(m_mutex);
             if (m_target && m_target->AddRefIfAlive())
-                target = m_target;
+                target = {m_target, true};
         }
-        if (!target) {
-            *out = nullptr;
-            return S_FALSE;
-        }
-        const HRESULT result = target->InternalQueryInterface(id, out);
-        if (FAILED(result))
-            target->Release();
-        return result;
+        if (target)
+            return target->QueryInterface(id, out);
+        *out = nullptr;
+        return S_FALSE;
     }
 
     HRESULT AddReleaseListener(IWeakReferenceListener* listener) override
@@ -222,7 +218,7 @@ public:
 
 private:
     std::recursive_mutex m_mutex;
-    CComponentObject<T>* m_target;
+    CComponentObjectBase* m_target;
     std::vector<IWeakReferenceListener*> m_listeners;
 };
 
@@ -235,10 +231,9 @@ public:
     {
         if (!out)
             return E_POINTER;
-        WeakObject* reference = m_reference.load(std::memory_order_acquire);
+        Detail::CWeakRefObj<T>* reference = m_reference.load(std::memory_order_acquire);
         if (!reference) {
-            auto* target = static_cast<CComponentObject<T>*>(static_cast<T*>(this));
-            auto* created = new (std::nothrow) WeakObject(target);
+            auto* created = new (std::nothrow) CComponentObject<Detail::CWeakRefObj<T>>(static_cast<T*>(this));
             if (!created)
                 return E_OUTOFMEMORY;
             if (m_reference.compare_exchange_strong(reference, created, std::memory_order_acq_rel))
@@ -246,8 +241,8 @@ public:
             else
                 created->Release();
         }
-        reference->AddRef();
         *out = reference;
+        (*out)->AddRef();
         return S_OK;
     }
 
@@ -255,13 +250,12 @@ protected:
     CWeakRefSourceImpl() = default;
     ~CWeakRefSourceImpl()
     {
-        if (WeakObject* reference = m_reference.load(std::memory_order_acquire)) {
+        if (Detail::CWeakRefObj<T>* reference = m_reference.load(std::memory_order_acquire)) {
             reference->Detach();
-            reference->Release();
+            static_cast<IWeakReference*>(reference)->Release();
         }
     }
 
 private:
-    using WeakObject = CComponentObject<Detail::CWeakRefObj<T>>;
-    std::atomic<WeakObject*> m_reference{nullptr};
+    std::atomic<Detail::CWeakRefObj<T>*> m_reference{nullptr};
 };

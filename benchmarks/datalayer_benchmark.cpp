@@ -1,0 +1,128 @@
+// What the data layer may cost, measured against the XML parser alone on the same 20 MB document, in the same run:
+// reading it into nodes at most 4 times the parser's time, writing it at most twice the time of reading. A node with
+// ten attributes takes at most 1.5 KB, and a child among 10,000 is found without a walk. Answers 1 when a limit is
+// missed.
+
+#include "common/datalayer/nodefiles.h"
+#include "general/datalayer/nodedump.h"
+#include "platform/sync.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <malloc.h>
+#include <rapidxml/rapidxml.hpp>
+
+namespace {
+
+bool withinLimits = true;
+
+void Report(const char* what, double value, double limit, const char* unit)
+{
+    withinLimits = withinLimits && value <= limit;
+    std::printf("%-36s %10.2f %-10s limit %.2f%s\n", what, value, unit, limit, value <= limit ? "" : "   MISSED");
+}
+
+template <class Action>
+double Milliseconds(Action&& action)
+{
+    const int64_t start = QueryPerformanceCounter();
+    action();
+    return double(QueryPerformanceCounter() - start) * 1000 / double(QueryPerformanceFrequency());
+}
+
+HVNodePtr MakeFragment(int number)
+{
+    HVNodePtr node = make_node(FormatText(L"%d", number), L"Fragment");
+    node.SetStringAttribute(L"FileName", FormatText(L"package-1.0.%04d.part", number));
+    node.SetULongLongAttribute(L"Offset", uint64_t(number) * 4194304);
+    node.SetULongAttribute(L"Size", 4194304);
+    node.SetStringAttribute(L"Digest", FormatText(L"%08X%08X%08X%08X", number, ~number, number * 7, number * 13));
+    node.SetULongAttribute(L"State", uint32_t(number) % 5);
+    node.SetULongAttribute(L"Errors", 0);
+    node.SetBoolAttribute(L"Verified", number % 2 == 0);
+    node.SetStringAttribute(L"Mirror", L"download & backup");
+    node.SetLongAttribute(L"Priority", -number);
+    node.SetStringAttribute(L"Comment", L"");
+    return node;
+}
+
+HVNodePtr MakeList(int count)
+{
+    HVNodePtr list = make_node(L"DownloadList", L"List");
+    for (int i = 0; i < count; ++i)
+        list.AddChild(MakeFragment(i));
+    return list;
+}
+
+void MeasureDocument()
+{
+    constexpr uint32_t options = WriteFullPathNames | WriteIndented;
+    const HVNodePtr list = MakeList(42'000);
+    std::string document;
+    double parsing = 1e9;
+    double reading = 1e9;
+    double writing = 1e9;
+    for (int round = 0; round < 7; ++round) {
+        writing =
+            std::min(writing, Milliseconds([&] { document = SerializeNodeToUtf8(list, XmlSerialization, options); }));
+        std::string copy = document;
+        rapidxml::xml_document<char> parsed;
+        parsing = std::min(parsing, Milliseconds([&] { parsed.parse<0>(copy.data()); }));
+        std::vector<HVNodePtr> nodes;
+        reading = std::min(reading, Milliseconds([&] {
+                               nodes = ReadAllNodes(MemoryNodeReader(XmlSerialization, 0, document).GetDeserializer());
+                           }));
+    }
+    std::printf("document: %.1f MB, parser alone %.1f ms, reading %.1f ms, writing %.1f ms\n",
+                double(document.size()) / 1e6, parsing, reading, writing);
+    Report("reading / parser alone", reading / parsing, 4, "times");
+    Report("writing / reading", writing / reading, 2, "times");
+}
+
+void MeasureMemory()
+{
+    constexpr int count = 1000;
+    std::vector<HVNodePtr> nodes;
+    nodes.reserve(count);
+    const size_t before = mallinfo2().uordblks;
+    for (int i = 0; i < count; ++i)
+        nodes.push_back(MakeFragment(i));
+    Report("node with 10 attributes", double(mallinfo2().uordblks - before) / count, 1536, "bytes");
+}
+
+double FindAll(const HVNodePtr& parent, const std::vector<std::wstring>& names)
+{
+    return Milliseconds([&] {
+               for (int round = 0; round < 100'000; ++round)
+                   parent.GetChild(names[size_t(round) * 7919 % names.size()], true);
+           }) *
+           10;
+}
+
+void MeasureChildLookup()
+{
+    const auto nanoseconds = [](int count) {
+        HVNodePtr parent = make_node(L"Parent");
+        std::vector<std::wstring> names;
+        for (int i = 0; i < count; ++i) {
+            names.push_back(FormatText(L"Child%d", i));
+            parent.AddChild(make_node(names.back()));
+        }
+        return std::min({FindAll(parent, names), FindAll(parent, names), FindAll(parent, names)});
+    };
+    const double few = nanoseconds(10);
+    const double many = nanoseconds(10'000);
+    std::printf("finding a child: %.0f ns among 10, %.0f ns among 10,000\n", few, many);
+    Report("among 10,000 / among 10", many / few, 10, "times");
+}
+
+} // namespace
+
+int main()
+{
+    MeasureDocument();
+    MeasureMemory();
+    MeasureChildLookup();
+    return withinLimits ? 0 : 1;
+}

@@ -1,0 +1,58 @@
+// What logging costs: a disabled severity must cost next to nothing, an enabled line must not hold up its thread.
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/errorhandling/logmanager.h"
+#include "platform/environment.h"
+#include "platform/files.h"
+
+#include <benchmark/benchmark.h>
+
+namespace {
+
+// The log file grows without limit, in a folder that goes away afterwards.
+class LogFolder {
+public:
+    LogFolder()
+    {
+        SetEnvironmentVariableW(L"GS_Logger_Path", m_folder.c_str());
+        SetEnvironmentVariableW(L"GS_Logger_LogFileSizeThresholdMB", L"0");
+        GetLogManager().GetSettings().Refresh();
+    }
+    ~LogFolder() { DeleteFileW((m_folder + L"log_benchmark.log").c_str()); }
+
+private:
+    const std::wstring m_folder = GetTempFolder();
+};
+
+void DisabledLine(benchmark::State& state)
+{
+    for (auto _ : state)
+        LOG(DBG3, L"Fragment " << state.iterations() << L" written");
+}
+
+void DisabledTraceScope(benchmark::State& state)
+{
+    for (auto _ : state)
+        TraceScope trace(DBG3, L"CDownloadMaster::WriteFragment");
+}
+
+void EnabledLine(benchmark::State& state)
+{
+    uint64_t offset = 0;
+    for (auto _ : state)
+        LOG(INFO, L"Fragment package-1.042 written at " << ++offset << L", 4194304 bytes");
+    state.SetItemsProcessed(state.iterations());
+}
+
+BENCHMARK(DisabledLine);
+BENCHMARK(DisabledTraceScope);
+BENCHMARK(EnabledLine)->Threads(1)->Threads(8)->UseRealTime();
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    const LogFolder folder;
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

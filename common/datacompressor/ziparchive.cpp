@@ -1,0 +1,233 @@
+#include "common/datacompressor/ziparchive.h"
+
+#include "common/datacompressor/canonicalpath.h"
+#include "common/datacompressor/ziperror.h"
+#include "common/datacompressor/zippedfile.h"
+#include "common/errorhandling/errorhandling.h"
+#include "common/helpers/paths.h"
+#include "platform/text.h"
+
+#include <minizip/unzip.h>
+#include <minizip/zip.h>
+
+#include <algorithm>
+#include <string>
+
+namespace DataCompressor {
+
+namespace {
+
+constexpr uint32_t BlockSize = 0x40000;
+constexpr size_t MaxNameLength = 260; // longer names are cut
+constexpr int IgnoreCase = 2;
+
+void CheckZip(int code, const wchar_t* operation)
+{
+    const HRES result = MakeZipError(code);
+    if (result.Failed())
+        LOG(ERR, operation << L" failed due to " << result);
+    result.ThrowIfFailed();
+}
+
+// An entry named "..\x" or "\x" must not leave the folder that the user has chosen.
+PathString TargetInside(const PathString& folder, const PathString& name)
+{
+    std::wstring root = CombineCanonicalPath(folder.Text(), L"");
+    EnsureTrailingBackslash(root);
+    const std::wstring target = CombineCanonicalPath(root, name.Text());
+    if (!target.starts_with(root))
+        ThrowHR(ZIP_E_INVALID_PATH);
+    return PathString(target, PathString::Form::Entry);
+}
+
+// Archives separate with slashes.
+std::wstring NameInArchive(const PathString& entry)
+{
+    std::wstring name = entry.Text();
+    std::ranges::replace(name, L'\\', L'/');
+    return name;
+}
+
+} // namespace
+
+// Opens the archive for reading, and goes back to closed at the end.
+class ZipArchive::ReadScope {
+public:
+    explicit ReadScope(ZipArchive& archive) : m_archive(archive) { m_archive.SwitchMode(Mode::Read); }
+    ~ReadScope() { m_archive.CloseArchive(); }
+    ReadScope(const ReadScope&) = delete;
+    ReadScope& operator=(const ReadScope&) = delete;
+
+private:
+    ZipArchive& m_archive;
+};
+
+ZipArchive::ZipArchive(const wchar_t* path) : m_path(path)
+{
+    if (!m_path.Exists())
+        return;
+    const ReadScope reading(*this);
+    ForEachEntry([this](const PathString& name, uint64_t) { m_names.insert(name); });
+}
+
+ZipArchive::~ZipArchive()
+{
+    CloseArchive();
+}
+
+HRESULT ZipArchive::ExtractAll(const wchar_t* folder, bool overwrite)
+{
+    CheckPointerOrThrow(folder);
+    try {
+        if (!m_path.Exists())
+            return S_FALSE;
+        const PathString destination(folder, PathString::Form::Folder);
+        if (!FolderExists(destination.Text(), false))
+            ThrowHR(ZIP_E_NO_FOLDER);
+
+        const ReadScope reading(*this);
+        ForEachEntry([&](const PathString& name, uint64_t size) {
+            ExtractCurrentEntry(TargetInside(destination, name), size, overwrite);
+        });
+        return S_OK;
+    } catch (...) {
+        LogCurrentException(L"DataCompressor::ZipArchive::ExtractAll");
+        return ReportCurrentException();
+    }
+}
+
+void ZipArchive::OpenEntry(const wchar_t* name)
+{
+    const PathString entry(name, PathString::Form::Entry);
+    if (m_mode == Mode::Read && m_currentEntry == entry)
+        return;
+    if (!m_names.contains(entry))
+        ThrowHR(ZIP_E_NO_ENTRY);
+    CloseCurrentEntry();
+    SwitchMode(Mode::Read);
+    if (unzLocateFile(m_handle, Utf8FromWide(NameInArchive(entry)).c_str(), IgnoreCase) != UNZ_OK)
+        ThrowHR(ZIP_E_NO_FILE);
+    if (unzOpenCurrentFile(m_handle) != UNZ_OK)
+        ThrowHR(ZIP_E_OPEN);
+    m_currentEntry = entry;
+}
+
+int32_t ZipArchive::Read(void* buffer, uint32_t length)
+{
+    if (m_mode != Mode::Read)
+        ThrowHR(ZIP_E_INVALID_PATH);
+    const int read = unzReadCurrentFile(m_handle, buffer, length);
+    if (read < 0)
+        ThrowHR(ZIP_E_INTERNAL);
+    return read;
+}
+
+void ZipArchive::CreateEntry(const wchar_t* name)
+{
+    const PathString entry(name, PathString::Form::Entry);
+    if (m_mode == Mode::Write && m_currentEntry == entry)
+        return;
+    if (m_names.contains(entry))
+        ThrowHR(ZIP_E_DUPLICATE);
+    CloseCurrentEntry();
+    SwitchMode(Mode::Write);
+    m_writer = std::make_unique<ZippedFile>(m_handle, NameInArchive(entry));
+    m_currentEntry = entry;
+}
+
+void ZipArchive::Write(const void* data, uint32_t length)
+{
+    if (!m_writer)
+        ThrowHR(ZIP_E_INVALID_PATH);
+    m_writer->Write(data, length);
+}
+
+void ZipArchive::SwitchMode(Mode mode)
+{
+    if (mode == m_mode)
+        return;
+    CloseArchive();
+    const std::string path = LocalPath(m_path.Text());
+    m_handle = mode == Mode::Read
+                   ? unzOpen64(path.c_str())
+                   : zipOpen64(path.c_str(), m_path.Exists() ? APPEND_STATUS_ADDINZIP : APPEND_STATUS_CREATE);
+    if (!m_handle) {
+        const HRES failure = SetErrorInfoFromHResult(ZIP_E_OPEN);
+        LOG(ERR, L"Archive " << m_path.Text() << L" open in mode " << mode << L" failed due to " << failure);
+        failure.ThrowIfFailed();
+    }
+    m_mode = mode;
+    LOG(DBG, L"Archive " << m_path.Text() << L" opened in mode " << mode);
+}
+
+void ZipArchive::CloseArchive()
+{
+    if (m_mode == Mode::Closed)
+        return;
+    CloseCurrentEntry();
+    const HRES result = MakeZipError(m_mode == Mode::Read ? unzClose(m_handle) : zipClose(m_handle, nullptr));
+    if (result.Failed())
+        LOG(ERR, L"Archive " << m_path.Text() << L" close in mode " << m_mode << L" failed due to " << result);
+    m_handle = nullptr;
+    m_mode = Mode::Closed;
+}
+
+void ZipArchive::CloseCurrentEntry()
+{
+    m_writer.reset();
+    if (m_mode == Mode::Read && !m_currentEntry.IsEmpty())
+        if (const int code = unzCloseCurrentFile(m_handle); code != UNZ_OK)
+            LOG(ERR, L"Filed close current file with error code: " << code);
+    m_currentEntry.Clear();
+}
+
+void ZipArchive::ForEachEntry(const std::function<void(const PathString& name, uint64_t size)>& visit)
+{
+    const auto isThere = [](int code) {
+        if (code == UNZ_END_OF_LIST_OF_FILE)
+            return false;
+        HRX hr = MakeZipError(code);
+        return true;
+    };
+    for (bool there = isThere(unzGoToFirstFile(m_handle)); there; there = isThere(unzGoToNextFile(m_handle))) {
+        unz_file_info64 info{};
+        char name[MaxNameLength + 1] = {};
+        HRX hr = MakeZipError(unzGetCurrentFileInfo64(m_handle, &info, name, MaxNameLength, nullptr, 0, nullptr, 0));
+        visit(PathString(WideFromUtf8(name), PathString::Form::Entry), info.uncompressed_size);
+    }
+}
+
+void ZipArchive::ExtractCurrentEntry(const PathString& target, uint64_t size, bool overwrite)
+{
+    if (target.Text().ends_with(L'\\')) {
+        CreateFolderRecursive(target.Text());
+        return;
+    }
+    if (!target.Exists())
+        CreateFolderRecursive(GetFolderOfPath(target.Text()));
+    else if (!overwrite)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_FILE_EXISTS));
+
+    const FileHandle file(CreateFileW(target.Text().c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL));
+    HRX hr = file.IsValid();
+    CheckZip(unzOpenCurrentFile(m_handle), L"Opening current file for reading");
+    CopyCurrentEntry(file.Get(), size);
+    CheckZip(unzCloseCurrentFile(m_handle), L"Closing current file");
+}
+
+void ZipArchive::CopyCurrentEntry(HANDLE target, uint64_t size)
+{
+    const auto block = std::make_unique_for_overwrite<std::byte[]>(BlockSize);
+    uint64_t copied = 0;
+    while (const int read = unzReadCurrentFile(m_handle, block.get(), BlockSize)) {
+        if (read < 0)
+            CheckZip(read, L"Reading current file");
+        DWORD written = 0;
+        HRX hr = WriteFile(target, block.get(), DWORD(read), &written);
+        copied += uint64_t(read);
+    }
+    if (copied != size) // the library checks the sum only of an entry that it has read to its end
+        CheckZip(UNZ_BADZIPFILE, L"Reading current file");
+}
+
+} // namespace DataCompressor

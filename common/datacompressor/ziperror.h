@@ -1,0 +1,24 @@
+#pragma once
+// The failures of archives, and what the zip library's result codes mean.
+
+#include "common/errorhandling/results.h"
+
+namespace DataCompressor {
+
+constexpr HRESULT ZIP_E_OPEN = MakeResult(0x80040B10);
+constexpr HRESULT ZIP_E_CORRUPTED = MakeResult(0x80040B11);
+constexpr HRESULT ZIP_E_CHECKSUM = MakeResult(0x80040B12);
+constexpr HRESULT ZIP_E_INTERNAL = MakeResult(0x80040B13);
+constexpr HRESULT ZIP_E_NO_FOLDER = MakeResult(0x80040B14);
+constexpr HRESULT ZIP_E_NO_FILE = MakeResult(0x80040B15);
+constexpr HRESULT ZIP_E_NO_ENTRY = MakeResult(0x80040B16);
+constexpr HRESULT ZIP_E_INVALID_PATH = MakeResult(0x80040B18);
+constexpr HRESULT ZIP_E_DUPLICATE = MakeResult(0x80040B19);
+
+HRESULT MapZipErrorCode(int code);
+
+// The same with the description for whoever reports it; a failed system call adds the system's own reason. Call it
+// right after the library: it reads errno.
+HRES MakeZipError(int code);
+
+} // namespace DataCompressor

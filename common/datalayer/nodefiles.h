@@ -1,0 +1,51 @@
+#pragma once
+// Reads node trees from files and memory, and writes them to files. Everything here throws HRX, with the text of the
+// failure at its origin.
+
+#include "common/helpers/componentptr.h"
+#include "general/datalayer/hvnodeptr.h"
+#include "general/datalayer/xmlnodedeserializer.h"
+#include "general/datalayer/xmlnodeserializer.h"
+
+#include <functional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// `maximumCount` limits how many of the document's remaining nodes are taken.
+std::vector<HVNodePtr> ReadAllNodes(IHVNodeDeserializer* deserializer, uint32_t maximumCount = UINT32_MAX);
+
+std::vector<HVNodePtr> LoadNodesFromFile(const std::wstring& path, int32_t serializationType = XmlSerialization,
+                                         uint32_t options = 0); // NodeReadOptions
+
+// Returns when the bytes are on the disk. An existing file is written over, so whoever cannot do without its old
+// content writes beside it and replaces it afterwards.
+void SaveNodesToFile(const std::wstring& path, std::span<const HVNodePtr> nodes,
+                     int32_t serializationType = XmlSerialization,
+                     uint32_t options = WriteFullPathNames | WriteIndented, int32_t depth = AllNodeLevels);
+
+// Lets a function object feed a deserializer. What it throws comes out of the constructor.
+class ReaderCallbackBridge {
+public:
+    // Hands out a piece of the text, which must last until the next call, and tells whether it was the last.
+    using Reader = std::function<void(const void*& text, uint32_t& size, bool& end)>;
+
+    ReaderCallbackBridge(int32_t serializationType, uint32_t options, Reader reader);
+    ReaderCallbackBridge(const ReaderCallbackBridge&) = delete;
+    ReaderCallbackBridge& operator=(const ReaderCallbackBridge&) = delete;
+
+    IHVNodeDeserializer* GetDeserializer() const { return m_deserializer.Get(); }
+
+private:
+    static HRESULT Read(const void** text, uint32_t* size, BOOL* end, void* context) noexcept;
+
+    Reader m_reader;
+    CComponentPtr<IHVNodeDeserializer> m_deserializer;
+};
+
+// Reads a document that lies in memory.
+class MemoryNodeReader : public ReaderCallbackBridge {
+public:
+    MemoryNodeReader(int32_t serializationType, uint32_t options, std::string_view document);
+};

@@ -1,0 +1,15 @@
+#pragma once
+// Lets code log between a failed call and the question for its GetLastError.
+
+#include "platform/errors.h"
+
+class KeepLastError {
+public:
+    KeepLastError() = default;
+    ~KeepLastError() { SetLastError(m_code); }
+    KeepLastError(const KeepLastError&) = delete;
+    KeepLastError& operator=(const KeepLastError&) = delete;
+
+private:
+    const DWORD m_code = GetLastError();
+};

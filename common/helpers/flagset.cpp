@@ -1,0 +1,36 @@
+#include "common/helpers/flagset.h"
+
+#include "common/helpers/strings.h"
+#include "platform/text.h"
+
+bool FindFlagName(FlagNameTable table, std::wstring_view name, bool ignoreCase, uint32_t* value)
+{
+    for (const FlagName& flag : table) {
+        if (ignoreCase ? !EqualNoCase(flag.name, name) : flag.name != name)
+            continue;
+        if (value)
+            *value = flag.value;
+        return true;
+    }
+    return false;
+}
+
+bool ParseFlagSet(std::wstring_view text, FlagNameTable table, uint32_t* value, bool ignoreCase)
+{
+    bool recognised = false;
+    uint32_t flags = 0;
+    for (const std::wstring& part : SplitString(text, L", ", SplitSkipEmpty)) {
+        uint32_t flag = 0;
+        LONG number = 0;
+        if (!FindFlagName(table, part, ignoreCase, &flag)) {
+            if (!TryParseLong(part, &number))
+                continue;
+            flag = uint32_t(number);
+        }
+        flags |= flag;
+        recognised = true;
+    }
+    if (recognised && value)
+        *value = flags;
+    return recognised;
+}

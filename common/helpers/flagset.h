@@ -1,0 +1,19 @@
+#pragma once
+// Sets of bit flags that layouts and settings write as text: "ShowLines, FullRow 0x100".
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+struct FlagName {
+    const wchar_t* name;
+    uint32_t value;
+};
+using FlagNameTable = std::span<const FlagName>; // searched in order
+
+// The value is stored only when the name is found.
+bool FindFlagName(FlagNameTable table, std::wstring_view name, bool ignoreCase, uint32_t* value = nullptr);
+
+// Stores the OR of all parts that are a name of the table or a number, and skips the others. False, with `value` as it
+// was, when no part was recognised.
+bool ParseFlagSet(std::wstring_view text, FlagNameTable table, uint32_t* value = nullptr, bool ignoreCase = false);

@@ -1,0 +1,12 @@
+#pragma once
+// Where the program and its libraries lie. A null module means the program. All throw an HRX when the module is
+// unknown.
+
+#include "platform/modules.h"
+
+HMODULE GetCurrentModule(); // the program or library that contains this code
+bool IsMainExecutable(HMODULE module);
+
+std::wstring GetModulePath(HMODULE module = nullptr);
+std::wstring GetModuleFolder(HMODULE module = nullptr); // with its trailing separator
+std::wstring GetModuleName(HMODULE module = nullptr, bool withoutExtension = false);

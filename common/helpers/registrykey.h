@@ -1,0 +1,36 @@
+#pragma once
+// An open registry key, named by one path such as "HKEY_CURRENT_USER\Software\Orvantis".
+//
+// The part before the first backslash is the root: HKCR, HKLM, HKCU or the long form, in upper case. Failures are
+// thrown as HRX.
+
+#include "common/errorhandling/results.h"
+#include "platform/registry.h"
+
+#include <string>
+
+class RegistryKey {
+public:
+    static RegistryKey Open(std::wstring fullPath, DWORD access);
+
+    RegistryKey(RegistryKey&& other) noexcept;
+    RegistryKey& operator=(RegistryKey&& other) noexcept;
+    ~RegistryKey();
+
+    // A value of any length; the empty name is the key's default value.
+    std::wstring ReadString(const std::wstring& valueName) const;
+    // The one call beneath it: `length` counts characters with the terminator, offered and then needed.
+    HRES QueryString(const std::wstring& valueName, wchar_t* buffer, DWORD& length) const;
+
+    void Close() noexcept; // logs a failure
+
+    static HKEY SplitRoot(std::wstring& fullPath); // the path keeps what follows the root
+    static HKEY GetRootKey(std::wstring_view rootName);
+
+private:
+    explicit RegistryKey(HKEY key) : m_key(key) {}
+
+    HKEY m_key = nullptr;
+};
+
+std::wstring ReadRegistryString(const std::wstring& fullPath, const std::wstring& valueName, DWORD access = KEY_READ);

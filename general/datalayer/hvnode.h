@@ -1,0 +1,90 @@
+#pragma once
+// The node: the unit of all structured data in the system. Configuration, layouts, package lists and progress files are
+// trees of nodes with a name, a type text, typed attributes and ordered children with unique names.
+//
+// Code outside the data layer holds nodes through HVNodePtr (hvnodeptr.h). Any thread may use any node at any time;
+// several calls in a row are not one step. The order of the operations is a binary contract with other modules.
+
+#include "general/componentslib/componentbase.h"
+
+constexpr HRESULT HVNODE_E_INVALID_PATH = MakeResult(0x80040201);
+constexpr HRESULT HVNODE_E_PARENT_PATH = MakeResult(0x80040202); // the path of a node with a parent is its parent's
+constexpr HRESULT HVNODE_E_VALUE_TYPE = MakeResult(0x80040203);  // no such value type
+constexpr HRESULT HVNODE_E_CONVERSION = MakeResult(0x80040204);  // the value does not convert to the asked type
+constexpr HRESULT HVNODE_E_HAS_PARENT = MakeResult(0x80040205);
+constexpr HRESULT HVNODE_E_NAME_EXISTS = MakeResult(0x80040206);
+constexpr HRESULT HVNODE_E_FINISHED = MakeResult(0x80040207); // the document has been written already
+constexpr HRESULT HVNODE_E_XML_SYNTAX = MakeResult(0x80040208);
+constexpr HRESULT HVNODE_E_XML_FORMAT = MakeResult(0x80040209);
+// A missing attribute, child or index.
+constexpr HRESULT HVNODE_E_NOT_FOUND = HRESULT_FROM_WIN32(ERROR_NOT_FOUND);
+constexpr HRESULT HVNODE_E_SHORT_BUFFER = HRESULT_FROM_WIN32(ERROR_INSUFFICIENT_BUFFER);
+
+// The types of attribute values; attributevalue.h tells how each is stored. ListOf(Int32) is a list of them.
+namespace HVValueType {
+constexpr uint16_t Empty = 0;
+constexpr uint16_t Utf8String = 1;
+constexpr uint16_t Utf16String = 2; // the system's wide text
+constexpr uint16_t Int32 = 3;
+constexpr uint16_t UInt32 = 4;
+constexpr uint16_t Int64 = 5;
+constexpr uint16_t UInt64 = 6;
+constexpr uint16_t Bool = 7;
+constexpr uint16_t Binary = 12;
+constexpr uint16_t Guid = 13;
+constexpr uint16_t ListFlag = 0x100;
+constexpr uint16_t ListOf(uint16_t item)
+{
+    return item | ListFlag;
+}
+} // namespace HVValueType
+
+enum class NodeNameKind : int32_t { OwnName = 0, ParentPath = 1, FullPath = 2 };
+
+// A depth that reaches every level below a node.
+constexpr int32_t AllNodeLevels = 0x7FFFFFFF;
+// No document and no path text nests nodes deeper: every walk through a tree may recurse.
+constexpr int32_t MaximumNodeLevels = 1000;
+
+// Texts are NUL-terminated. An operation that gives out a text or list always stores the length that it needs, in
+// characters with every NUL; a null buffer only asks for that length, a short one gets HVNODE_E_SHORT_BUFFER.
+// Nodes that are given out carry a reference for the caller. Required pointers that are null give E_POINTER.
+class IHVNode : public IComponentBase {
+public:
+    static constexpr GUID InterfaceId = "{F31ECCC1-DD32-41C6-9343-4B73D04F4CDB}"_guid;
+
+    virtual HRESULT GetName(NodeNameKind kind, wchar_t* buffer, uint32_t* length) = 0;
+    virtual HRESULT SetName(NodeNameKind kind, const wchar_t* name) = 0; // null: a generated name
+    virtual HRESULT GetType(wchar_t* buffer, uint32_t* length) = 0;
+    virtual HRESULT SetType(const wchar_t* type) = 0;
+
+    virtual HRESULT SetAttribute(const wchar_t* name, uint16_t valueType, const void* data, uint32_t size) = 0;
+    virtual HRESULT DeleteAttribute(const wchar_t* name) = 0; // null: every attribute
+    // Converts when a type is requested; null gives the value as it is stored. `size` holds the buffer's bytes and
+    // receives the value's. Everything but the name may be null.
+    virtual HRESULT GetAttribute(const wchar_t* name, const uint16_t* requestedType, void* buffer, uint32_t* size,
+                                 uint16_t* storedType) = 0;
+    virtual HRESULT GetAttributeNames(wchar_t* buffer, uint32_t* length) = 0; // sorted, each with its NUL
+    // Setting an attribute flags it. A null name means all attributes, or any.
+    virtual HRESULT SetAttributeFlag(const wchar_t* name, BOOL set) = 0;
+    virtual HRESULT GetAttributeFlag(const wchar_t* name, BOOL* set) = 0;
+    virtual HRESULT GetFlaggedAttributeNames(wchar_t* buffer, uint32_t* length) = 0;
+
+    virtual HRESULT AddChild(IHVNode* child) = 0;
+    virtual HRESULT RemoveChild(IHVNode* child) = 0;
+    virtual HRESULT RemoveChildByIndex(uint32_t index) = 0;
+    virtual HRESULT GetChildCount(uint32_t* count) = 0;
+    virtual HRESULT GetChildByIndex(uint32_t index, IHVNode** child) = 0;
+    virtual HRESULT GetChildByName(const wchar_t* name, IHVNode** child) = 0;
+    virtual HRESULT GetParent(IHVNode** parent) = 0; // null for a node without parent
+    // The copy has no parent but keeps the path. Flag 1: it shares no attributes with its source, not even unchanged.
+    virtual HRESULT Clone(int32_t depth, uint32_t flags, IHVNode** copy) = 0;
+
+protected:
+    ~IHVNode() = default;
+};
+
+// An absolute path as the name gives a node that knows its parent path; a null name a generated one.
+HRESULT CreateHVNode(const wchar_t* name, const wchar_t* type, IHVNode** node) noexcept;
+
+constexpr GUID HVNodeComponentId = "{241114B3-31FE-400D-8F30-AEAB2A58D976}"_guid;

@@ -1,0 +1,103 @@
+// The command line as one text. Quoting rules: blanks separate arguments, double quotes keep blanks, and backslashes
+// are plain text except before a double quote, where each pair stands for one and an odd one makes the quote plain.
+
+#include "platform/modules.h"
+#include "platform/text.h"
+
+#include <fstream>
+#include <iterator>
+
+namespace {
+
+std::wstring JoinArguments(const std::vector<std::string>& arguments)
+{
+    std::wstring line;
+    for (const std::string& argument : arguments)
+        line += (line.empty() ? L"" : L" ") + QuoteArgument(WideFromUtf8(argument));
+    return line;
+}
+
+// Serves log lines that are written before main hands over its arguments, and programs that never do.
+std::wstring CommandLineOfProcess()
+{
+    std::ifstream file("/proc/self/cmdline", std::ios::binary);
+    std::vector<std::string> arguments;
+    for (std::string argument; std::getline(file, argument, '\0');)
+        arguments.push_back(argument);
+    return JoinArguments(arguments);
+}
+
+std::wstring& StoredCommandLine()
+{
+    static std::wstring& line = *new std::wstring(CommandLineOfProcess());
+    return line;
+}
+
+bool IsBlank(wchar_t character)
+{
+    return character == L' ' || character == L'\t';
+}
+
+} // namespace
+
+void SetCommandLine(int argc, char** argv)
+{
+    StoredCommandLine() = JoinArguments(std::vector<std::string>(argv, argv + argc));
+}
+
+std::wstring GetCommandLineText()
+{
+    return StoredCommandLine();
+}
+
+std::vector<std::wstring> SplitCommandLine(std::wstring_view commandLine)
+{
+    std::vector<std::wstring> arguments;
+    bool inArgument = false;
+    bool quoted = false;
+    for (size_t i = 0; i < commandLine.size(); ++i) {
+        if (!quoted && IsBlank(commandLine[i])) {
+            inArgument = false;
+            continue;
+        }
+        if (!inArgument)
+            arguments.emplace_back();
+        inArgument = true;
+        std::wstring& argument = arguments.back();
+
+        size_t backslashes = 0;
+        while (i + backslashes < commandLine.size() && commandLine[i + backslashes] == L'\\')
+            ++backslashes;
+        const bool beforeQuote = i + backslashes < commandLine.size() && commandLine[i + backslashes] == L'"';
+        if (beforeQuote) {
+            i += backslashes;
+            argument.append(backslashes / 2, L'\\');
+            if (backslashes % 2 != 0)
+                argument += L'"';
+            else
+                quoted = !quoted;
+        } else if (backslashes > 0) {
+            i += backslashes - 1;
+            argument.append(backslashes, L'\\');
+        } else {
+            argument += commandLine[i];
+        }
+    }
+    return arguments;
+}
+
+std::wstring QuoteArgument(std::wstring_view argument)
+{
+    if (!argument.empty() && argument.find_first_of(L" \t\"") == argument.npos)
+        return std::wstring(argument);
+    std::wstring quoted = L"\"";
+    size_t backslashes = 0;
+    for (const wchar_t character : argument) {
+        if (character == L'"')
+            quoted.append(backslashes + 1, L'\\');
+        backslashes = character == L'\\' ? backslashes + 1 : 0;
+        quoted += character;
+    }
+    quoted.append(backslashes, L'\\');
+    return quoted + L"\"";
+}

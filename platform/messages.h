@@ -1,0 +1,151 @@
+#pragma once
+// Messages: what windows and threads tell each other, and the timers that arrive the same way.
+//
+// Every thread has a queue of its own, made when it is first needed. A loop takes from it in a fixed order: messages
+// that other threads sent, posted ones (first in, first out, whoever posted them), WM_QUIT, input, WM_PAINT, WM_TIMER.
+// Loops may nest to any depth. An exception that leaves a window procedure or a timer procedure ends there: it goes to
+// the exception hook, the call answers 0, and the loop goes on.
+
+#include "platform/errors.h"
+#include "platform/windowtypes.h"
+
+constexpr UINT WM_NULL = 0x0000;
+constexpr UINT WM_CREATE = 0x0001; // lParam: CREATESTRUCTW*; -1 refuses the window
+constexpr UINT WM_DESTROY = 0x0002;
+constexpr UINT WM_MOVE = 0x0003; // lParam: place of the client area, in the parent's client area or on the screen
+constexpr UINT WM_SIZE = 0x0005; // wParam: SIZE_*; lParam: size of the client area
+constexpr UINT WM_ACTIVATE = 0x0006;
+constexpr UINT WM_SETFOCUS = 0x0007;  // wParam: the window that lost the focus
+constexpr UINT WM_KILLFOCUS = 0x0008; // wParam: the window that gets it
+constexpr UINT WM_ENABLE = 0x000A;
+constexpr UINT WM_SETTEXT = 0x000C;
+constexpr UINT WM_GETTEXT = 0x000D;
+constexpr UINT WM_GETTEXTLENGTH = 0x000E;
+constexpr UINT WM_PAINT = 0x000F;
+constexpr UINT WM_CLOSE = 0x0010;
+constexpr UINT WM_QUIT = 0x0012; // ends a loop; wParam: exit code
+constexpr UINT WM_ERASEBKGND = 0x0014;
+constexpr UINT WM_SHOWWINDOW = 0x0018;
+constexpr UINT WM_SETCURSOR = 0x0020; // wParam: window under the pointer; lParam: hit code, message
+constexpr UINT WM_DRAWITEM = 0x002B;
+constexpr UINT WM_MEASUREITEM = 0x002C;
+constexpr UINT WM_DELETEITEM = 0x002D;
+constexpr UINT WM_VKEYTOITEM = 0x002E;
+constexpr UINT WM_CHARTOITEM = 0x002F;
+constexpr UINT WM_SETFONT = 0x0030;
+constexpr UINT WM_GETFONT = 0x0031;
+constexpr UINT WM_COMPAREITEM = 0x0039;
+constexpr UINT WM_WINDOWPOSCHANGING = 0x0046;
+constexpr UINT WM_WINDOWPOSCHANGED = 0x0047; // lParam: WINDOWPOS*
+constexpr UINT WM_NOTIFY = 0x004E;           // lParam: NMHDR*
+constexpr UINT WM_CONTEXTMENU = 0x007B;      // lParam: screen point, (-1, -1) from the keyboard
+constexpr UINT WM_NCCREATE = 0x0081;
+constexpr UINT WM_NCDESTROY = 0x0082; // the last message of a window
+constexpr UINT WM_NCCALCSIZE = 0x0083;
+constexpr UINT WM_NCHITTEST = 0x0084;
+constexpr UINT WM_NCPAINT = 0x0085; // wParam 1: the whole frame
+constexpr UINT WM_NCMOUSEMOVE = 0x00A0;
+constexpr UINT WM_NCLBUTTONDOWN = 0x00A1;
+constexpr UINT WM_NCLBUTTONUP = 0x00A2;
+constexpr UINT WM_NCXBUTTONDBLCLK = 0x00AD; // the last of the non-client mouse messages
+constexpr UINT WM_KEYFIRST = 0x0100;
+constexpr UINT WM_KEYDOWN = 0x0100;
+constexpr UINT WM_KEYUP = 0x0101;
+constexpr UINT WM_CHAR = 0x0102;
+constexpr UINT WM_SYSKEYDOWN = 0x0104; // keys pressed while Alt is held, and F10
+constexpr UINT WM_SYSKEYUP = 0x0105;
+constexpr UINT WM_SYSCHAR = 0x0106;
+constexpr UINT WM_KEYLAST = 0x0109;
+constexpr UINT WM_COMMAND = 0x0111;
+constexpr UINT WM_TIMER = 0x0113;
+constexpr UINT WM_HSCROLL = 0x0114;
+constexpr UINT WM_VSCROLL = 0x0115;
+constexpr UINT WM_CTLCOLORMSGBOX = 0x0132;
+constexpr UINT WM_CTLCOLOREDIT = 0x0133;
+constexpr UINT WM_CTLCOLORLISTBOX = 0x0134;
+constexpr UINT WM_CTLCOLORBTN = 0x0135;
+constexpr UINT WM_CTLCOLORDLG = 0x0136;
+constexpr UINT WM_CTLCOLORSCROLLBAR = 0x0137;
+constexpr UINT WM_CTLCOLORSTATIC = 0x0138;
+constexpr UINT WM_MOUSEFIRST = 0x0200;
+constexpr UINT WM_MOUSEMOVE = 0x0200; // lParam of mouse messages: client point; non-client ones and the wheel: screen
+constexpr UINT WM_LBUTTONDOWN = 0x0201;
+constexpr UINT WM_LBUTTONUP = 0x0202;
+constexpr UINT WM_LBUTTONDBLCLK = 0x0203; // in place of the second press; only for classes with CS_DBLCLKS
+constexpr UINT WM_RBUTTONDOWN = 0x0204;
+constexpr UINT WM_RBUTTONUP = 0x0205;
+constexpr UINT WM_RBUTTONDBLCLK = 0x0206;
+constexpr UINT WM_MBUTTONDOWN = 0x0207;
+constexpr UINT WM_MBUTTONUP = 0x0208;
+constexpr UINT WM_MBUTTONDBLCLK = 0x0209;
+constexpr UINT WM_MOUSEWHEEL = 0x020A; // high word of wParam: 120 for each notch, away from the user is positive
+constexpr UINT WM_XBUTTONDOWN = 0x020B;
+constexpr UINT WM_XBUTTONUP = 0x020C;
+constexpr UINT WM_XBUTTONDBLCLK = 0x020D;
+constexpr UINT WM_MOUSEHWHEEL = 0x020E; // to the right is positive
+constexpr UINT WM_MOUSELAST = 0x020E;
+constexpr UINT WM_PARENTNOTIFY = 0x0210;
+constexpr UINT WM_CAPTURECHANGED = 0x0215; // lParam: the window that gets the mouse
+constexpr UINT WM_DROPFILES = 0x0233;
+constexpr UINT WM_NCMOUSELEAVE = 0x02A2;
+constexpr UINT WM_MOUSELEAVE = 0x02A3;
+constexpr UINT WM_CUT = 0x0300;
+constexpr UINT WM_COPY = 0x0301;
+constexpr UINT WM_PASTE = 0x0302;
+constexpr UINT WM_CLEAR = 0x0303;
+constexpr UINT WM_UNDO = 0x0304;
+constexpr UINT WM_PRINT = 0x0317; // wParam: HDC; lParam: PRF_*
+constexpr UINT WM_PRINTCLIENT = 0x0318;
+constexpr UINT WM_USER = 0x0400; // from here on each window class has its own
+
+constexpr UINT PM_NOREMOVE = 0;
+constexpr UINT PM_REMOVE = 1;
+
+// Posts to the thread that owns the window. FALSE when there is no such window any more: what the message carries
+// still belongs to the caller. May be called from any thread. A null window posts to the calling thread itself.
+BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+// A message without a window: filters of the thread's loops see it, DispatchMessageW passes over it. FALSE when this
+// process has no such thread.
+BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
+
+// Calls the window's procedure and answers its result: directly on the window's own thread; from another thread it
+// waits until that thread takes the message (inside GetMessageW, PeekMessageW or a wait of this kind), and meanwhile
+// runs what is sent to the caller's own windows. Answers 0 with ERROR_INVALID_WINDOW_HANDLE when the window is gone or
+// goes before it took the message.
+LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+// The same for messages that own something: FALSE says that no procedure has seen the message, so that what it carries
+// still belongs to the caller.
+BOOL TrySendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result);
+
+// Waits for a message and takes it. 0 for WM_QUIT, -1 for a window that does not exist, else 1. A window limits the
+// answer to it and its children, `first` and `last` (unless both are 0) to a range of message numbers. WM_QUIT always
+// comes.
+BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
+// Looks without waiting. Runs messages sent by other threads, also when nothing is taken out.
+BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
+// Makes the WM_CHAR of a WM_KEYDOWN: it will be the next input message. It goes with its window.
+BOOL TranslateMessage(const MSG* message);
+LRESULT DispatchMessageW(const MSG* message);
+// The loop of this thread ends once nothing posted is left. An inner loop that takes WM_QUIT posts it again for the
+// outer one.
+void PostQuitMessage(int exitCode);
+
+// Where the pointer was when the message taken last was made: two signed 16-bit values.
+DWORD GetMessagePos();
+
+// Starts or restarts a timer and answers the id that its WM_TIMER will carry, 0 on failure. At most one WM_TIMER of a
+// timer is waiting. Without a window (or with the id 0) the timer gets a new id that no other timer of the process has,
+// and fires on the calling thread.
+UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure);
+// No WM_TIMER of this timer is taken after it. FALSE when there is no such timer.
+BOOL KillTimer(HWND window, UINT_PTR id);
+
+// Called for each posted message of this number that can no longer be delivered, because its window or thread is gone:
+// it releases what the message owns. Runs on whichever thread finds out, with no lock held.
+using UndeliveredMessageHook = void (*)(const MSG& message);
+void SetUndeliveredMessageHook(UINT message, UndeliveredMessageHook hook);
+
+// Called inside the catch block for whatever left a procedure; `where` names the kind of procedure. `throw;` brings the
+// exception back. Without a hook it goes to standard error.
+using ProcedureExceptionHook = void (*)(const wchar_t* where, UINT message);
+void SetProcedureExceptionHook(ProcedureExceptionHook hook);

@@ -1,0 +1,119 @@
+// Named mutexes: a name exists for as long as some process holds a lock on the file of that name. The kernel drops the
+// lock with the process, however that ends.
+
+#include "platform/environment.h"
+#include "platform/files.h"
+#include "platform/sync.h"
+#include "platform/text.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <memory>
+
+namespace {
+
+class NamedMutex : public HandleObject {
+public:
+    explicit NamedMutex(int file) : m_file(file) {}
+    ~NamedMutex() override { close(m_file); }
+
+    // Locks of the open file, not of the process: two handles of one process count separately, and closing some other
+    // descriptor of the file frees nothing.
+    bool Lock(short type, int command = F_OFD_SETLK) const
+    {
+        struct flock lock = WholeFile(type);
+        int result;
+        do {
+            result = fcntl(m_file, command, &lock);
+        } while (result != 0 && errno == EINTR);
+        return result == 0;
+    }
+
+    bool IsHeldByAnybody() const
+    {
+        struct flock lock = WholeFile(F_WRLCK);
+        return fcntl(m_file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+    }
+
+private:
+    static struct flock WholeFile(short type)
+    {
+        struct flock lock {};
+        lock.l_type = type;
+        lock.l_whence = SEEK_SET;
+        return lock;
+    }
+
+    const int m_file;
+};
+
+std::string FileNameOf(std::wstring_view mutexName)
+{
+    std::string name;
+    for (const char c : Utf8FromWide(mutexName)) {
+        const bool plain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '-';
+        name += plain ? std::string(1, c) : "_" + std::to_string(static_cast<unsigned char>(c)) + "_";
+    }
+    return name + ".lock";
+}
+
+std::unique_ptr<NamedMutex> OpenLockFile(const wchar_t* name)
+{
+    if (!name || !*name) {
+        FailWith(ERROR_INVALID_NAME);
+        return nullptr;
+    }
+    const std::string path = GetRuntimeFolder() + "/" + FileNameOf(name);
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (file < 0) {
+        FailWithErrno();
+        return nullptr;
+    }
+    return std::make_unique<NamedMutex>(file);
+}
+
+} // namespace
+
+std::string GetRuntimeFolder()
+{
+    const std::string folder = Utf8FromWide(GetEnvironmentValue(L"XDG_RUNTIME_DIR").value_or(L""));
+    struct stat status;
+    if (folder.starts_with('/') && stat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&
+        status.st_uid == geteuid())
+        return folder;
+    return LocalPath(GetTempFolder());
+}
+
+HANDLE CreateMutexW(const wchar_t* name)
+{
+    std::unique_ptr<NamedMutex> mutex = OpenLockFile(name);
+    if (!mutex)
+        return nullptr;
+    // Only the first holder gets the file for itself, for the moment that it takes to share it with later ones.
+    const bool first = mutex->Lock(F_WRLCK);
+    if (!mutex->Lock(F_RDLCK, F_OFD_SETLKW)) {
+        FailWithErrno();
+        return nullptr;
+    }
+    SetLastError(first ? ERROR_SUCCESS : ERROR_ALREADY_EXISTS);
+    return mutex.release();
+}
+
+HANDLE OpenMutexW(const wchar_t* name)
+{
+    std::unique_ptr<NamedMutex> mutex = OpenLockFile(name);
+    if (!mutex)
+        return nullptr;
+    if (!mutex->IsHeldByAnybody()) {
+        FailWith(ERROR_FILE_NOT_FOUND);
+        return nullptr;
+    }
+    if (!mutex->Lock(F_RDLCK, F_OFD_SETLKW)) {
+        FailWithErrno();
+        return nullptr;
+    }
+    return mutex.release();
+}

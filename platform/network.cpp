@@ -1,0 +1,172 @@
+#include "platform/network.h"
+
+#include "platform/crypto.h"
+#include "platform/environment.h"
+#include "platform/shell.h"
+#include "platform/text.h"
+
+#include <algorithm>
+#include <map>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+std::wstring JoinProxies(const std::wstring& http, const std::wstring& https)
+{
+    if (https.empty() || http == https)
+        return http;
+    return (http.empty() ? L"" : L"http=" + http + L";") + L"https=" + https;
+}
+
+// Keys such as "org.gnome.system.proxy.http host" with the values as the settings tool prints them.
+std::map<std::string, std::string, std::less<>> ReadDesktopSettings(const wchar_t* schema)
+{
+    std::map<std::string, std::string, std::less<>> settings;
+    std::string output;
+    if (!RunProgram(L"gsettings", {L"list-recursively", schema}, output))
+        return settings;
+    for (std::string_view rest = output; !rest.empty();) {
+        const std::string_view line = rest.substr(0, rest.find('\n'));
+        rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+        const size_t valueStart = line.find(' ', line.find(' ') + 1);
+        if (valueStart != line.npos)
+            settings.emplace(line.substr(0, valueStart), line.substr(valueStart + 1));
+    }
+    return settings;
+}
+
+void ReadGnomeProxy(ProxyConfiguration& configuration)
+{
+    const auto settings = ReadDesktopSettings(L"org.gnome.system.proxy");
+    const auto valueOf = [&](std::string_view key) {
+        const auto setting = settings.find("org.gnome.system.proxy" + std::string(key));
+        std::string value = setting == settings.end() ? std::string() : setting->second;
+        std::erase(value, '\'');
+        return WideFromUtf8(value);
+    };
+    const auto proxyOf = [&](const std::string& kind) {
+        const std::wstring host = valueOf(kind + " host");
+        return host.empty() ? host : host + L":" + valueOf(kind + " port");
+    };
+    const std::wstring mode = valueOf(" mode");
+    if (mode == L"manual") {
+        configuration.proxy = JoinProxies(proxyOf(".http"), proxyOf(".https"));
+        for (const wchar_t c : valueOf(" ignore-hosts")) {
+            if (c != L'[' && c != L']' && c != L' ')
+                configuration.proxyBypass += c == L',' ? L';' : c;
+        }
+    } else if (mode == L"auto") {
+        configuration.autoConfigUrl = valueOf(" autoconfig-url");
+        configuration.autoDetect = configuration.autoConfigUrl.empty();
+    }
+}
+
+void ReadKdeProxy(ProxyConfiguration& configuration)
+{
+    const std::wstring file = WideFromUtf8(GetConfigFolder() + "/kioslaverc");
+    const auto valueOf = [&](std::wstring_view key) {
+        return ReadIniValue(file, L"Proxy Settings", key).value_or(L"");
+    };
+    // Written "http://host 8080" or "http://host:8080".
+    const auto proxyOf = [&](std::wstring_view key) {
+        std::wstring proxy = valueOf(key);
+        if (const size_t scheme = proxy.find(L"://"); scheme != proxy.npos)
+            proxy.erase(0, scheme + 3);
+        if (const size_t blank = proxy.find(L' '); blank != proxy.npos)
+            proxy[blank] = L':';
+        while (proxy.ends_with(L'/'))
+            proxy.pop_back();
+        return proxy;
+    };
+    const std::wstring type = valueOf(L"ProxyType");
+    if (type == L"1") {
+        configuration.proxy = JoinProxies(proxyOf(L"httpProxy"), proxyOf(L"httpsProxy"));
+        configuration.proxyBypass = valueOf(L"NoProxyFor");
+    } else if (type == L"2") {
+        configuration.autoConfigUrl = valueOf(L"Proxy Config Script");
+    } else if (type == L"3") {
+        configuration.autoDetect = true;
+    }
+}
+
+// The byte of an escape such as "%20" at the start of the text, else -1.
+int EscapedByte(std::string_view text)
+{
+    std::vector<std::byte> byte;
+    if (text.size() < 3 || text[0] != '%' || !BytesFromHex(text.substr(1, 2), byte) || byte.size() != 1)
+        return -1;
+    return int(byte[0]);
+}
+
+} // namespace
+
+BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration)
+{
+    configuration = {};
+    // Without a desktop there are no settings of one, and nothing to ask.
+    const std::wstring desktop = GetEnvironmentValue(L"XDG_CURRENT_DESKTOP").value_or(L"");
+    if (desktop.find(L"KDE") != desktop.npos)
+        ReadKdeProxy(configuration);
+    else if (!desktop.empty())
+        ReadGnomeProxy(configuration);
+    return TRUE;
+}
+
+std::wstring EscapeUrlText(std::wstring_view url)
+{
+    constexpr std::string_view neverInUrls = "\"<>\\^`{|}";
+    const std::string bytes = Utf8FromWide(url);
+    std::wstring escaped;
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        const unsigned char byte = static_cast<unsigned char>(bytes[i]);
+        const bool loosePercent = byte == '%' && EscapedByte(std::string_view(bytes).substr(i)) < 0;
+        if (byte > ' ' && byte < 0x7F && !loosePercent && neverInUrls.find(bytes[i]) == neverInUrls.npos)
+            escaped += wchar_t(byte);
+        else
+            escaped += FormatText(L"%%%02X", byte);
+    }
+    return escaped;
+}
+
+std::wstring UnescapeUrlText(std::wstring_view url)
+{
+    const std::string bytes = Utf8FromWide(url);
+    std::string plain;
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        const int escaped = EscapedByte(std::string_view(bytes).substr(i));
+        if (escaped > 0) { // a zero byte would cut the text for some readers and not for others
+            plain += char(escaped);
+            i += 2;
+        } else {
+            plain += bytes[i];
+        }
+    }
+    return WideFromUtf8(plain);
+}
+
+BOOL LogonUserW(const wchar_t*, const wchar_t*, const wchar_t*, HANDLE* token)
+{
+    *token = nullptr;
+    return FailWith(ERROR_NOT_SUPPORTED);
+}
+
+BOOL ImpersonateLoggedOnUser(HANDLE)
+{
+    return FailWith(ERROR_NOT_SUPPORTED);
+}
+
+BOOL RevertToSelf()
+{
+    return FailWith(ERROR_NOT_SUPPORTED);
+}
+
+DWORD WNetAddConnection2W(const wchar_t*, const wchar_t*, const wchar_t*)
+{
+    return ERROR_NOT_SUPPORTED;
+}
+
+DWORD WNetCancelConnection2W(const wchar_t*)
+{
+    return ERROR_NOT_SUPPORTED;
+}

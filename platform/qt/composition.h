@@ -1,0 +1,7 @@
+#pragma once
+#include "platform/windowtypes.h"
+
+#include <QPainter>
+
+// Lays the surfaces of a top-level window and its visible children over each other, the topmost last.
+void DrawWindowTree(QPainter& painter, HWND window, const QRegion& region);

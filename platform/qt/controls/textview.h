@@ -1,0 +1,82 @@
+#pragma once
+// A text that is edited, with its selection, as it stands in a rectangle and is scrolled there. It knows no window.
+//
+// Positions are those of QTextDocument. Callers' positions, where a line end may count as two characters, are converted
+// at the edge: FromCaller, ToCaller.
+
+#include "platform/qt/fonts.h"
+
+#include <QPainter>
+#include <QTextCursor>
+#include <QTextDocument>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class TextView {
+public:
+    // `lineEnd` is what callers see at the end of a line.
+    explicit TextView(std::wstring lineEnd);
+
+    QTextCursor& Cursor() { return m_cursor; }
+    const QTextCursor& Cursor() const { return m_cursor; }
+    QTextDocument& Document() { return m_document; }
+    // After every change of the document or its formats.
+    void TextChanged();
+
+    void SetFont(const FontObject::Face& face);
+    void SetWrapping(bool wrap, Qt::Alignment alignment);
+    void SetMasked(bool masked); // shows a dot for each character
+    void SetRoom(const QRect& room);
+    const QRect& Room() const { return m_room; }
+
+    std::wstring GetText() const { return GetText(0, Length()); }
+    std::wstring GetText(int from, int to) const;
+    int Length() const { return m_document.characterCount() - 1; }
+    int FromCaller(int position) const; // held within the text
+    int ToCaller(int position) const;
+
+    // Lines as they are shown, wrapped ones too.
+    struct Line {
+        int start;
+        int length;
+        int top; // in the text, without scrolling
+        int height;
+    };
+    const std::vector<Line>& Lines() const;
+    int LineAt(int position) const;
+
+    QSize TextSize() const;
+    QPoint Scrolled() const { return m_scrolled; }
+    void ScrollTo(QPoint position); // held within the text
+    void ScrollToCaret();
+
+    QPoint PlaceOf(int position) const; // client coordinates
+    QRect CaretArea() const;
+    int PositionAt(QPoint point) const;
+    QString LinkAt(QPoint point, int& from, int& to) const; // empty: none there
+
+    struct Look {
+        QColor text;
+        bool selection = true;
+        bool caret = false;
+    };
+    void Paint(QPainter& painter, const Look& look) const;
+    void PaintAt(QPainter& painter, QPoint corner, const Look& look) const; // the whole text, without scrolling
+
+private:
+    QTextDocument& Shown() const { return m_mask ? *m_mask : m_document; }
+    void LayOut();
+    QRect CaretIn(int position) const; // in the text
+
+    std::wstring m_lineEnd;
+    mutable QTextDocument m_document;
+    std::unique_ptr<QTextDocument> m_mask; // dots in place of a secret text
+    QTextCursor m_cursor;
+    QRect m_room;
+    QPoint m_scrolled;
+    int m_rise = 0; // brings the first line to where drawn text has it
+    bool m_wrap = false;
+    mutable std::vector<Line> m_lines; // empty: to be found out again
+};

@@ -1,0 +1,36 @@
+#pragma once
+// Fonts: the description a caller gave, and the installed face that stands for it.
+
+#include "platform/qt/gdiobjects.h"
+
+#include <QFont>
+#include <QFontMetricsF>
+
+#include <mutex>
+#include <optional>
+
+// Made once for each font and then only read; the face is looked up when the first text is measured or drawn.
+class FontObject final : public DrawingObject {
+public:
+    explicit FontObject(const LOGFONTW& description) : m_description(description) {}
+
+    const LOGFONTW& Description() const { return m_description; }
+
+    struct Face {
+        QFont font;
+        QFontMetricsF metrics;
+        int ascent;      // from the top of a line to the letters' foot
+        int lineHeight;  // without the space between lines
+        int leading;     // that space
+        double tabWidth; // of eight average characters
+    };
+    const Face& GetFace() const;
+
+private:
+    LOGFONTW m_description;
+    mutable std::once_flag m_once;
+    mutable std::optional<Face> m_face;
+};
+
+// The font of messages and dialogs.
+LOGFONTW MessageFont();

@@ -1,0 +1,42 @@
+#pragma once
+// Objects that callers name by a handle: a small number that is not used again, so a stale one finds nothing.
+// Any thread.
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+#include <utility>
+
+template <typename Object, typename Handle>
+class HandleTable {
+public:
+    explicit HandleTable(uint32_t first) : m_next(first) {}
+
+    Handle Add(std::shared_ptr<Object> object)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_objects.emplace(m_next, std::move(object));
+        return reinterpret_cast<Handle>(uintptr_t(m_next++));
+    }
+
+    std::shared_ptr<Object> Find(Handle handle) const
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto found = m_objects.find(reinterpret_cast<uintptr_t>(handle));
+        return found == m_objects.end() ? nullptr : found->second;
+    }
+
+    // The caller lets the object go, outside the lock.
+    std::shared_ptr<Object> Remove(Handle handle)
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto node = m_objects.extract(reinterpret_cast<uintptr_t>(handle));
+        return node.empty() ? nullptr : std::move(node.mapped());
+    }
+
+private:
+    mutable std::mutex m_mutex;
+    std::unordered_map<uintptr_t, std::shared_ptr<Object>> m_objects;
+    uintptr_t m_next;
+};

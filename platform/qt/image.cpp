@@ -1,0 +1,135 @@
+#include "platform/image.h"
+
+#include "platform/qt/bitmaps.h"
+
+#include <utility>
+
+namespace {
+
+QImage Decode(std::span<const std::byte> file)
+{
+    const QImage image = QImage::fromData(reinterpret_cast<const uchar*>(file.data()), int(file.size()));
+    const bool alpha = image.hasAlphaChannel();
+    return image.convertToFormat(alpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+}
+
+std::shared_ptr<Surface> SurfaceOf(HBITMAP bitmap)
+{
+    const auto object = FindObjectOf<BitmapObject>(bitmap);
+    return object ? object->surface : nullptr;
+}
+
+} // namespace
+
+CImage::~CImage()
+{
+    Destroy();
+}
+
+CImage::CImage(CImage&& other) noexcept
+    : m_bitmap(std::exchange(other.m_bitmap, nullptr))
+    , m_context(std::exchange(other.m_context, nullptr))
+{
+}
+
+CImage& CImage::operator=(CImage&& other) noexcept
+{
+    std::swap(m_bitmap, other.m_bitmap);
+    std::swap(m_context, other.m_context);
+    return *this;
+}
+
+BOOL CImage::Create(int width, int height, DWORD flags)
+{
+    if (width <= 0 || height <= 0)
+        return FailWith(ERROR_INVALID_PARAMETER);
+    const bool alpha = flags & createAlphaChannel;
+    QImage image(width, height, alpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    if (image.isNull())
+        return FailWith(ERROR_NOT_ENOUGH_MEMORY);
+    image.fill(alpha ? Qt::transparent : Qt::black);
+    Attach(AddBitmap(std::move(image)));
+    return TRUE;
+}
+
+HRESULT CImage::Load(std::span<const std::byte> file)
+{
+    QImage image = Decode(file);
+    if (image.isNull())
+        return E_FAIL;
+    Attach(AddBitmap(std::move(image)));
+    return S_OK;
+}
+
+void CImage::Attach(HBITMAP bitmap)
+{
+    Destroy();
+    m_bitmap = bitmap;
+}
+
+HBITMAP CImage::Detach()
+{
+    ReleaseDC();
+    return std::exchange(m_bitmap, nullptr);
+}
+
+void CImage::Destroy()
+{
+    ReleaseDC();
+    if (m_bitmap)
+        DeleteObject(std::exchange(m_bitmap, nullptr));
+}
+
+int CImage::GetWidth() const
+{
+    const auto surface = SurfaceOf(m_bitmap);
+    return surface ? surface->image.width() : 0;
+}
+
+int CImage::GetHeight() const
+{
+    const auto surface = SurfaceOf(m_bitmap);
+    return surface ? surface->image.height() : 0;
+}
+
+int CImage::GetBPP() const
+{
+    return SurfaceOf(m_bitmap) ? 32 : 0;
+}
+
+COLORREF CImage::GetPixel(int x, int y) const
+{
+    const auto surface = SurfaceOf(m_bitmap);
+    return surface && surface->image.valid(x, y) ? FromQColor(surface->image.pixelColor(x, y)) : CLR_INVALID;
+}
+
+HDC CImage::GetDC()
+{
+    if (!m_context && m_bitmap) {
+        m_context = CreateCompatibleDC(nullptr);
+        SelectObject(m_context, m_bitmap);
+    }
+    return m_context;
+}
+
+void CImage::ReleaseDC()
+{
+    if (m_context)
+        DeleteDC(std::exchange(m_context, nullptr));
+}
+
+BOOL CImage::Draw(HDC context, const RECT& target, const RECT& source) const
+{
+    return AlphaBlend(context, target, source, 255);
+}
+
+BOOL CImage::AlphaBlend(HDC handle, const RECT& target, const RECT& source, BYTE alpha) const
+{
+    const DrawingContextPtr context = FindContext(handle);
+    const auto surface = SurfaceOf(m_bitmap);
+    if (!context || !surface)
+        return FailWith(ERROR_INVALID_PARAMETER);
+    if (!ToQRect(target).isEmpty() && !ToQRect(source).isEmpty())
+        DrawSurface(context->Painter(), ToQRect(target), *surface, ToQRect(source), alpha / 255.0);
+    return TRUE;
+}

@@ -1,0 +1,51 @@
+#pragma once
+// The widget behind a top-level window or popup: it shows the surfaces of the window and its children, and records what
+// the user does. No handler of it ever calls a window procedure.
+
+#include "platform/user/host.h"
+#include "platform/user/input.h"
+
+#include <QRegion>
+#include <QWidget>
+
+class QDropEvent;
+
+class QtWindow final : public QWidget, public User::NativeWindow {
+public:
+    explicit QtWindow(HWND window);
+
+    void Place(const RECT& place) override;
+    RECT Place() const override;
+    void Show(bool activate) override;
+    void Hide() override;
+    void Minimize() override;
+    void Restore() override;
+    void Raise() override;
+    void Activate() override;
+    void Demand() override;
+    void SetTitle(const std::wstring& title) override;
+    void SetOpacity(BYTE alpha) override;
+    void GrabMouse(bool grab) override;
+    void PixelsChanged(const RECT& area) override;
+    void ShowPixelsNow() override;
+
+protected:
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    void ChooseKind();
+    bool IsManaged() const;
+    void KeepSize();
+    void Record(User::InputRecord::Kind kind);
+    void RecordMouse(const QMouseEvent& event, User::InputRecord::Kind kind);
+    void RecordWheel(const QWheelEvent& event);
+    void RecordKey(const QKeyEvent& event, User::InputRecord::Kind kind);
+    void RecordText(const QString& text);
+    void RecordPointer(User::InputRecord::Kind kind);
+    void RecordDrop(QDropEvent& event);
+
+    const HWND m_window;
+    RECT m_place{};    // as the layer wishes it, also when Qt needs at least one pixel
+    QRegion m_changed; // shown with the next paint event
+};

@@ -1,0 +1,83 @@
+#include "platform/qt/surface.h"
+
+#include "platform/user/geometry.h"
+#include "platform/user/painting.h"
+#include "platform/user/windowtable.h"
+
+namespace {
+
+QSize AtLeastOnePixel(QSize size)
+{
+    return size.expandedTo({1, 1});
+}
+
+QImage EmptyImage(QSize size, QImage::Format format)
+{
+    QImage image(AtLeastOnePixel(size), format);
+    image.fill(Qt::transparent);
+    return image;
+}
+
+} // namespace
+
+Surface::Surface(QSize size, QImage::Format format) : image(EmptyImage(size, format))
+{
+}
+
+QPainter& Surface::Painter()
+{
+    if (!painter)
+        painter = std::make_unique<QPainter>(&image);
+    return *painter;
+}
+
+void Surface::EndPainting()
+{
+    painter.reset();
+    holder = nullptr;
+}
+
+void Surface::Resize(QSize size)
+{
+    if (image.size() == AtLeastOnePixel(size))
+        return;
+    EndPainting();
+    QImage larger = EmptyImage(size, image.format());
+    QPainter copier(&larger);
+    copier.setCompositionMode(QPainter::CompositionMode_Source);
+    copier.drawImage(0, 0, image);
+    copier.end();
+    image = std::move(larger);
+}
+
+WindowSurface FindWindowSurface(HWND handle)
+{
+    const User::WindowPtr window = User::FindOwnWindow(handle);
+    if (!window || window->messageOnly)
+        return {};
+    const QSize size(window->Size().cx, window->Size().cy);
+    if (!window->pixels)
+        window->pixels = std::make_shared<Surface>(size);
+    const auto surface = std::static_pointer_cast<Surface>(window->pixels);
+    surface->Resize(size);
+    return {surface, ToQRect(window->client)};
+}
+
+WindowUpdate TakeWindowUpdate(HWND handle)
+{
+    WindowUpdate update;
+    const User::WindowPtr window = User::FindOwnWindow(handle);
+    if (!window)
+        return update;
+    const User::WindowUpdate taken = User::TakeUpdate(window);
+    for (const RECT& rect : taken.region.Rects())
+        update.region += ToQRect(rect);
+    update.erase = taken.erase;
+    return update;
+}
+
+void ShowWindowPixels(HWND handle, const QRegion& changed)
+{
+    if (const User::WindowPtr window = User::FindWindowObject(handle))
+        User::ShowAgain(*window, FromQRect(changed.boundingRect()));
+}

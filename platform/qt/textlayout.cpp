@@ -1,0 +1,140 @@
+#include "platform/qt/textlayout.h"
+
+#include <QTextLayout>
+
+#include <cmath>
+
+namespace {
+
+constexpr QChar Ellipsis(0x2026);
+
+// Calls `visit(x, piece)` for the pieces between tabs and answers where the line ends.
+template <typename Visitor>
+double VisitPieces(const FontObject::Face& face, const QString& text, bool expandTabs, const Visitor& visit)
+{
+    double x = 0;
+    for (qsizetype start = 0; start <= text.size();) {
+        const qsizetype tab = expandTabs ? text.indexOf('\t', start) : -1;
+        const QString piece = tab < 0 && start == 0 ? text : text.mid(start, tab < 0 ? -1 : tab - start);
+        visit(x, piece);
+        x += face.metrics.horizontalAdvance(piece);
+        if (tab < 0)
+            break;
+        x = (std::floor(x / face.tabWidth) + 1) * face.tabWidth;
+        start = tab + 1;
+    }
+    return x;
+}
+
+QStringList SplitParagraphs(QString text, UINT format)
+{
+    if (format & DT_SINGLELINE)
+        return {text.replace('\r', ' ').replace('\n', ' ')};
+    return text.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+}
+
+void BreakWords(const FontObject::Face& face, const QString& paragraph, int width, UINT format, QStringList& lines)
+{
+    QTextOption option;
+    option.setWrapMode(format & DT_EDITCONTROL ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::WordWrap);
+    QTextLayout layout(paragraph, face.font);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+        line.setLineWidth(width);
+        QString text = paragraph.mid(line.textStart(), line.textLength());
+        while (text.endsWith(' '))
+            text.chop(1);
+        lines.append(text);
+    }
+    layout.endLayout();
+    if (paragraph.isEmpty())
+        lines.append(QString());
+}
+
+// Keeps the last part of a path as long as there is room for it.
+QString ShortenPath(const FontObject::Face& face, const QString& text, double width)
+{
+    const qsizetype separator = std::max(text.lastIndexOf('\\'), text.lastIndexOf('/'));
+    if (separator < 0)
+        return face.metrics.elidedText(text, Qt::ElideRight, width);
+    const QString end = text.mid(separator);
+    const double room = width - face.metrics.horizontalAdvance(end);
+    if (room <= face.metrics.horizontalAdvance(Ellipsis))
+        return face.metrics.elidedText(Ellipsis + end, Qt::ElideRight, width);
+    return face.metrics.elidedText(text.left(separator), Qt::ElideRight, room) + end;
+}
+
+QString ShortenLine(const FontObject::Face& face, const QString& line, int width, UINT format)
+{
+    return format & DT_PATH_ELLIPSIS ? ShortenPath(face, line, width)
+                                     : face.metrics.elidedText(line, Qt::ElideRight, width);
+}
+
+// Only the lines that there is room for, the last of them showing that there is more.
+void DropHiddenLines(QStringList& lines, int roomHeight, int lineHeight)
+{
+    const int visible = std::max(1, roomHeight / std::max(lineHeight, 1));
+    if (roomHeight <= 0 || lines.size() <= visible)
+        return;
+    lines = lines.mid(0, visible);
+    lines.last() += Ellipsis;
+}
+
+} // namespace
+
+TextLine MeasureLine(const FontObject::Face& face, QString text, bool expandTabs)
+{
+    if (!expandTabs)
+        text.replace('\t', ' ');
+    const double width = VisitPieces(face, text, expandTabs, [](double, const QString&) {});
+    return {std::move(text), int(std::ceil(width))};
+}
+
+TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize room, UINT format)
+{
+    TextBlock block;
+    block.lineHeight = face.lineHeight + (format & DT_EXTERNALLEADING ? face.leading : 0);
+    if (text.isEmpty())
+        return block;
+
+    QStringList lines;
+    const bool breakWords = format & DT_WORDBREAK && !(format & DT_SINGLELINE) && room.width() > 0;
+    for (const QString& paragraph : SplitParagraphs(text, format)) {
+        if (breakWords)
+            BreakWords(face, paragraph, room.width(), format, lines);
+        else
+            lines.append(paragraph);
+    }
+    if (format & DT_END_ELLIPSIS)
+        DropHiddenLines(lines, room.height(), block.lineHeight);
+
+    for (qsizetype i = 0; i < lines.size(); ++i) {
+        TextLine line = MeasureLine(face, lines[i], format & DT_EXPANDTABS);
+        const bool shorten =
+            format & (DT_PATH_ELLIPSIS | DT_WORD_ELLIPSIS) || (format & DT_END_ELLIPSIS && i == lines.size() - 1);
+        if (shorten && room.width() > 0 && line.width > room.width())
+            line = MeasureLine(face, ShortenLine(face, lines[i], room.width(), format));
+        block.width = std::max(block.width, line.width);
+        block.lines.push_back(std::move(line));
+    }
+    return block;
+}
+
+void DrawLine(QPainter& painter, const FontObject& font, QPoint position, const TextLine& line, bool expandTabs)
+{
+    const FontObject::Face& face = font.GetFace();
+    const int escapement = font.Description().lfEscapement;
+    const QTransform before = painter.transform();
+    if (escapement != 0) {
+        painter.translate(position);
+        painter.rotate(-escapement / 10.0);
+        position = QPoint();
+    }
+    painter.setFont(face.font);
+    VisitPieces(face, line.text, expandTabs, [&](double x, const QString& piece) {
+        painter.drawText(QPointF(position.x() + x, position.y() + face.ascent), piece);
+    });
+    if (escapement != 0)
+        painter.setTransform(before);
+}

@@ -1,0 +1,143 @@
+#include "platform/runonce.h"
+
+#include "platform/files.h"
+#include "platform/registrystore.h"
+#include "platform/shell.h"
+#include "platform/text.h"
+
+#include <cerrno>
+#include <exception>
+#include <memory>
+#include <unistd.h>
+
+namespace {
+
+constexpr std::wstring_view runOnceKey = L"HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
+
+// Letters and digits stay, other bytes become "_XX"; capitals fold, because case does not count in names of values.
+std::string FileNameFor(std::wstring_view valueName)
+{
+    std::wstring folded(valueName);
+    for (wchar_t& character : folded)
+        character = LowerInvariant(character);
+    std::wstring name;
+    for (const char byte : Utf8FromWide(folded)) {
+        if ((byte >= 'a' && byte <= 'z') || (byte >= '0' && byte <= '9'))
+            name += wchar_t(byte);
+        else
+            name += FormatText(L"_%02X", uint8_t(byte));
+    }
+    return Utf8FromWide(name);
+}
+
+std::string LinkFolder()
+{
+    return RegistryFolder() + "/runonce/";
+}
+
+std::string EntryFolder()
+{
+    return GetConfigFolder() + "/autostart";
+}
+
+std::string EntryFile(const std::string& name)
+{
+    return EntryFolder() + "/velnora-" + name + ".desktop";
+}
+
+// The desktop unquotes a command twice: as a text of the file, then as a command line in which "%" has a meaning.
+std::string QuoteCommand(std::string_view path)
+{
+    std::string quoted = "\"";
+    for (const char byte : path) {
+        if (byte == '\\')
+            quoted += "\\\\\\";
+        else if (byte == '"' || byte == '`' || byte == '$')
+            quoted += "\\\\";
+        else if (byte == '%')
+            quoted += '%';
+        quoted += byte;
+    }
+    return quoted + '"';
+}
+
+DWORD Remove(const std::string& file)
+{
+    return unlink(file.c_str()) == 0 || errno == ENOENT ? DWORD(ERROR_SUCCESS) : Win32FromErrno(errno);
+}
+
+DWORD RemoveStart(const std::string& name)
+{
+    const DWORD error = Remove(EntryFile(name));
+    return error != ERROR_SUCCESS ? error : Remove(LinkFolder() + name);
+}
+
+DWORD WriteEntry(const std::string& name)
+{
+    const std::string content =
+        "[Desktop Entry]\nType=Application\nName=" + name +
+        "\nComment=Goes on with an unfinished download\nExec=" + QuoteCommand(LinkFolder() + name) + "\n";
+    const HANDLE created = CreateFileW(PathFromLocal(EntryFile(name)).c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, 0);
+    if (created == INVALID_HANDLE_VALUE)
+        return GetLastError();
+    const std::unique_ptr<HandleObject> file(created);
+    const bool written =
+        WriteFile(created, content.data(), DWORD(content.size()), nullptr) && FlushFileBuffers(created);
+    return written ? DWORD(ERROR_SUCCESS) : GetLastError();
+}
+
+[[maybe_unused]] const bool startTakenBack = [] {
+    try {
+        return TakeBackAutostart(program_invocation_name);
+    } catch (const std::exception&) {
+        return false; // the program itself matters more
+    }
+}();
+
+} // namespace
+
+bool IsRunOnceKey(std::wstring_view key)
+{
+    return EqualNoCase(key, runOnceKey);
+}
+
+DWORD AddAutostart(std::wstring_view valueName, std::wstring_view program)
+{
+    const std::string target = LocalPath(program);
+    if (!target.starts_with('/'))
+        return ERROR_PATH_NOT_FOUND;
+    const std::string name = FileNameFor(valueName);
+    for (const std::string& folder : {LinkFolder(), EntryFolder()}) {
+        const DWORD error = CreatePrivateFolders(folder);
+        if (error != ERROR_SUCCESS)
+            return error;
+    }
+    const DWORD error = RemoveStart(name);
+    if (error != ERROR_SUCCESS)
+        return error;
+    if (symlink(target.c_str(), (LinkFolder() + name).c_str()) != 0)
+        return Win32FromErrno(errno);
+    return WriteEntry(name);
+}
+
+DWORD RemoveAutostart(std::wstring_view valueName)
+{
+    return RemoveStart(FileNameFor(valueName));
+}
+
+bool TakeBackAutostart(std::string_view startedAs)
+{
+    const std::string folder = LinkFolder();
+    if (!startedAs.starts_with(folder) || startedAs.find('/', folder.size()) != startedAs.npos)
+        return false;
+    const std::string name(startedAs.substr(folder.size()));
+    const DWORD error = RemoveStart(name);
+    const DWORD changed = ChangeRegistry([&name](RegistryDocument& document) {
+        for (const RegistryDocument::Entry& value : document.Values(runOnceKey)) {
+            if (FileNameFor(value.name) == name)
+                document.RemoveValue(runOnceKey, value.name);
+        }
+        return ERROR_SUCCESS;
+    });
+    return error == ERROR_SUCCESS && changed == ERROR_SUCCESS;
+}

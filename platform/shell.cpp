@@ -1,0 +1,144 @@
+#include "platform/shell.h"
+
+#include "platform/environment.h"
+#include "platform/files.h"
+#include "platform/modules.h"
+#include "platform/text.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+std::string HomeFolder()
+{
+    const std::string home = Utf8FromWide(GetEnvironmentValue(L"HOME").value_or(L""));
+    if (home.starts_with('/'))
+        return home;
+    const passwd* const user = getpwuid(geteuid());
+    return user ? user->pw_dir : "/";
+}
+
+// The desktop's list of folders has lines such as XDG_DOWNLOAD_DIR="$HOME/Downloads"; backslashes are escapes.
+std::string ConfiguredDownloadsFolder()
+{
+    constexpr std::string_view prefix = "XDG_DOWNLOAD_DIR=\"";
+    constexpr std::string_view home = "$HOME";
+    std::string folder;
+    std::ifstream file(GetConfigFolder() + "/user-dirs.dirs");
+    for (std::string line; std::getline(file, line);) {
+        if (!line.starts_with(prefix))
+            continue;
+        folder.clear();
+        for (size_t i = prefix.size(); i < line.size() && line[i] != '"'; ++i) {
+            if (line[i] == '\\' && i + 1 < line.size())
+                ++i;
+            folder += line[i];
+        }
+    }
+    if (folder.starts_with(home))
+        folder.replace(0, home.size(), HomeFolder());
+    return folder.starts_with('/') ? folder : std::string();
+}
+
+bool IsAddress(std::wstring_view text)
+{
+    const size_t colon = text.find(L':');
+    const auto isSchemeCharacter = [](wchar_t c) {
+        const wchar_t lower = c | 0x20;
+        return (lower >= L'a' && lower <= L'z') || (c >= L'0' && c <= L'9') || c == L'+' || c == L'-' || c == L'.';
+    };
+    return colon != text.npos && colon > 1 && text[0] != L'-' &&
+           std::ranges::all_of(text.substr(0, colon), isSchemeCharacter);
+}
+
+// Opens with the program that the user has chosen for this kind of thing.
+BOOL OpenOnDesktop(const std::wstring& target)
+{
+    if (IsAddress(target))
+        return StartProgram(L"xdg-open", {target});
+    if (target.empty())
+        return FailWith(ERROR_FILE_NOT_FOUND);
+    const std::wstring path = GetFullPath(target); // absolute: never taken for an option
+    if (GetFileAttributesW(path.c_str()) == INVALID_FILE_ATTRIBUTES)
+        return FALSE;
+    return StartProgram(L"xdg-open", {DisplayPath(path)});
+}
+
+std::wstring FileAddress(const std::wstring& path)
+{
+    std::wstring address = L"file://";
+    for (const char c : LocalPath(path)) {
+        const char lower = char(c | 0x20);
+        const bool plain = (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == '/' || c == '.' || c == '-';
+        address += plain ? std::wstring(1, wchar_t(c)) : FormatText(L"%%%02X", static_cast<unsigned char>(c));
+    }
+    return address;
+}
+
+// File managers share one call that shows a file selected in its folder; without such a manager the folder opens.
+BOOL ShowInFileManager(const std::wstring& file)
+{
+    const std::wstring path = GetFullPath(file);
+    if (GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES) {
+        std::string answer;
+        if (RunProgram(L"dbus-send",
+                       {L"--session", L"--print-reply", L"--reply-timeout=4000", L"--dest=org.freedesktop.FileManager1",
+                        L"/org/freedesktop/FileManager1", L"org.freedesktop.FileManager1.ShowItems",
+                        L"array:string:" + FileAddress(path), L"string:"},
+                       answer))
+            return TRUE;
+    }
+    return OpenOnDesktop(path.substr(0, path.rfind(L'\\') + 1));
+}
+
+std::wstring WithoutQuotes(std::wstring text)
+{
+    if (text.size() >= 2 && text.starts_with(L'"') && text.ends_with(L'"'))
+        return text.substr(1, text.size() - 2);
+    return text;
+}
+
+} // namespace
+
+std::string GetConfigFolder()
+{
+    const std::string folder = Utf8FromWide(GetEnvironmentValue(L"XDG_CONFIG_HOME").value_or(L""));
+    return folder.starts_with('/') ? folder : HomeFolder() + "/.config";
+}
+
+HRESULT GetDownloadsFolder(std::wstring& path)
+{
+    std::string folder = ConfiguredDownloadsFolder();
+    if (folder.empty())
+        folder = HomeFolder() + "/Downloads";
+    while (folder.size() > 1 && folder.ends_with('/'))
+        folder.pop_back();
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    if (error)
+        return HRESULT_FROM_WIN32(Win32FromErrno(error.value()));
+    path = PathFromLocal(folder);
+    return S_OK;
+}
+
+BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters)
+{
+    if (operation && !EqualNoCase(operation, L"open") && !EqualNoCase(operation, L"explore"))
+        return FailWith(ERROR_NOT_SUPPORTED);
+    const std::wstring target = WithoutQuotes(file ? file : L"");
+    const std::wstring_view rest = parameters ? parameters : L"";
+    if (rest.empty())
+        return OpenOnDesktop(target);
+    constexpr std::wstring_view select = L"/select,";
+    if (!EqualNoCase(target, L"explorer.exe"))
+        return StartProgram(target, SplitCommandLine(rest));
+    if (!EqualNoCase(rest.substr(0, select.size()), select))
+        return OpenOnDesktop(WithoutQuotes(std::wstring(rest)));
+    const size_t start = std::min(rest.find_first_not_of(L' ', select.size()), rest.size());
+    return ShowInFileManager(WithoutQuotes(std::wstring(rest.substr(start))));
+}

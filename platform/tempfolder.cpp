@@ -1,0 +1,56 @@
+// The folder for temporary files. The system's own (/tmp) is open to everybody, and lists and logs have fixed names
+// that another user could take first: such a place only holds a folder that is ours alone.
+
+#include "platform/environment.h"
+#include "platform/files.h"
+
+#include <cerrno>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+bool IsFolderOfOurs(const std::string& path, mode_t forbidden)
+{
+    struct stat status {};
+    return lstat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
+           (status.st_mode & forbidden) == 0;
+}
+
+// A folder of the user's own below `shared`. Names that somebody else holds are passed over.
+std::string PrivateFolderIn(const std::string& shared)
+{
+    const std::string base = shared + "/velnora-" + std::to_string(geteuid());
+    for (int attempt = 0; attempt < 100; ++attempt) {
+        const std::string folder = attempt == 0 ? base : base + "-" + std::to_string(attempt);
+        if (mkdir(folder.c_str(), 0700) != 0 && errno != EEXIST) {
+            FailWithErrno();
+            return {};
+        }
+        if (IsFolderOfOurs(folder, 0077))
+            return folder;
+    }
+    FailWith(ERROR_ACCESS_DENIED);
+    return {};
+}
+
+} // namespace
+
+std::wstring GetTempFolder()
+{
+    std::string folder = "/tmp";
+    for (const wchar_t* variable : {L"TMPDIR", L"TMP", L"TEMP"}) {
+        const std::string chosen = LocalPath(GetEnvironmentValue(variable).value_or(L""));
+        struct stat status {};
+        if (chosen.starts_with('/') && stat(chosen.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) {
+            folder = chosen;
+            break;
+        }
+    }
+    if (!IsFolderOfOurs(folder, 0022))
+        folder = PrivateFolderIn(folder);
+    if (folder.empty())
+        return {};
+    std::wstring path = PathFromLocal(folder);
+    return path.ends_with(L'\\') ? path : path + L'\\';
+}

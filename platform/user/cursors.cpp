@@ -1,0 +1,51 @@
+#include "platform/user/cursors.h"
+
+#include "platform/modules.h"
+#include "platform/text.h"
+#include "platform/user/host.h"
+
+#include <array>
+#include <map>
+#include <mutex>
+#include <utility>
+
+using namespace User;
+
+HCURSOR LoadCursorW(Module*, StandardCursor cursor)
+{
+    static std::array<CursorObject, size_t(StandardCursor::Wait) + 1> cursors;
+    CursorObject& found = cursors[size_t(cursor)];
+    found.shape = cursor;
+    return &found;
+}
+
+HCURSOR LoadCursorW(Module* module, const wchar_t* name)
+{
+    static std::mutex lock;
+    static std::map<const std::byte*, CursorObject>& loaded = *new std::map<const std::byte*, CursorObject>;
+    const std::span<const std::byte> picture = FindResourceData(module, L"CURSOR", name);
+    if (!picture.data()) {
+        FailWith(ERROR_RESOURCE_NAME_NOT_FOUND);
+        return nullptr;
+    }
+    const std::lock_guard guard(lock);
+    CursorObject& cursor = loaded[picture.data()];
+    cursor.picture = picture;
+    return &cursor;
+}
+
+BOOL DestroyCursor(HCURSOR)
+{
+    return TRUE;
+}
+
+HCURSOR SetCursor(HCURSOR cursor)
+{
+    static HCURSOR current = nullptr;
+    WindowHost* const host = CurrentHost();
+    if (!host)
+        return nullptr;
+    if (cursor != current)
+        host->ShowCursor(cursor);
+    return std::exchange(current, cursor);
+}

@@ -1,0 +1,169 @@
+#include "platform/user/firstinstance.h"
+
+#include "platform/sync.h"
+#include "platform/text.h"
+#include "platform/user/dispatch.h"
+
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <thread>
+
+namespace User {
+
+namespace {
+
+enum Request : char { IsThere = 't', IsMinimized = 'm', Restore = 'r', Raise = 'f' };
+enum Answer : char { No = '0', Yes = '1' };
+
+HWND const foreignWindow = reinterpret_cast<HWND>(uintptr_t(0xFFFE)); // below all handles of our own
+
+class Socket {
+public:
+    Socket() : m_file(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)) {}
+    explicit Socket(int file) : m_file(file) {}
+    ~Socket()
+    {
+        if (m_file >= 0)
+            close(m_file);
+    }
+    Socket(const Socket&) = delete;
+    Socket& operator=(const Socket&) = delete;
+
+    int File() const { return m_file; }
+
+    bool Connect(const sockaddr_un& address) const
+    {
+        return connect(m_file, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    }
+
+    // Neither side waits for a partner that hangs.
+    void LimitWaiting() const
+    {
+        const timeval limit = {2, 0};
+        setsockopt(m_file, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+        setsockopt(m_file, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+    }
+
+private:
+    const int m_file;
+};
+
+// FALSE when the path is too long for a socket.
+bool AddressOf(std::wstring_view className, sockaddr_un& address)
+{
+    address = {};
+    address.sun_family = AF_UNIX;
+    const int length = snprintf(address.sun_path, sizeof address.sun_path, "%s/%s.window", GetRuntimeFolder().c_str(),
+                                Utf8FromWide(className).c_str());
+    return length > 0 && size_t(length) < sizeof address.sun_path;
+}
+
+bool Ask(std::wstring_view className, char request)
+{
+    sockaddr_un address;
+    const Socket socket;
+    if (!AddressOf(className, address) || !socket.Connect(address))
+        return false;
+    socket.LimitWaiting();
+    char answer = No;
+    return send(socket.File(), &request, 1, MSG_NOSIGNAL) == 1 && recv(socket.File(), &answer, 1, 0) == 1 &&
+           answer == Yes;
+}
+
+std::wstring& ForeignClass()
+{
+    static std::wstring& name = *new std::wstring;
+    return name;
+}
+
+char AnswerTo(char request, HWND window)
+{
+    switch (request) {
+    case IsThere:
+        return IsWindow(window) ? Yes : No;
+    case IsMinimized:
+        return IsIconic(window) ? Yes : No;
+    case Restore:
+        return PostMessageW(window, WM_SYSCOMMAND, SC_RESTORE, 0) ? Yes : No;
+    case Raise:
+        return PostMessageW(window, WM_SYSCOMMAND, SC_HOTKEY, 0) ? Yes : No;
+    default:
+        return No;
+    }
+}
+
+void Serve(int listener, HWND window)
+{
+    for (;;) {
+        const Socket client(accept4(listener, nullptr, nullptr, SOCK_CLOEXEC));
+        if (client.File() < 0 && errno != EINTR && errno != ECONNABORTED)
+            return;
+        client.LimitWaiting();
+        char request;
+        if (recv(client.File(), &request, 1, 0) != 1)
+            continue;
+        const char answer = AnswerTo(request, window);
+        send(client.File(), &answer, 1, MSG_NOSIGNAL);
+    }
+}
+
+} // namespace
+
+void AnswerOtherInstances(const Window& window)
+{
+    static bool answering = false;
+    sockaddr_un address;
+    if (answering || !AddressOf(window.windowClass->name, address) || Ask(window.windowClass->name, IsThere))
+        return;
+    unlink(address.sun_path); // of a run that has ended
+    const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    answering =
+        bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 && listen(listener, 4) == 0;
+    if (!answering) {
+        close(listener);
+        return;
+    }
+    // Waits for visitors as long as the process lives; it holds nothing that would have to be released.
+    std::thread([listener, handle = window.handle] {
+        try {
+            Serve(listener, handle);
+        } catch (...) {
+            ReportProcedureException(L"first instance", 0);
+        }
+    }).detach();
+}
+
+HWND FindForeignWindow(const wchar_t* className)
+{
+    if (!Ask(className, IsThere)) {
+        FailWith(ERROR_NOT_FOUND);
+        return nullptr;
+    }
+    ForeignClass() = className;
+    return foreignWindow;
+}
+
+bool IsForeignWindow(HWND window)
+{
+    return window == foreignWindow;
+}
+
+bool IsForeignWindowMinimized()
+{
+    return Ask(ForeignClass(), IsMinimized);
+}
+
+bool RestoreForeignWindow()
+{
+    return Ask(ForeignClass(), Restore);
+}
+
+bool RaiseForeignWindow()
+{
+    return Ask(ForeignClass(), Raise);
+}
+
+} // namespace User

@@ -1,0 +1,23 @@
+#pragma once
+// How a second run of the program reaches the window of the first: through a socket in the user's runtime folder, which
+// no other user can enter. The first main window that a process shows is the one that can be found.
+
+#include "platform/user/windowobject.h"
+
+namespace User {
+
+// Posted to the window that another run asks for; DefWindowProcW carries them out.
+constexpr UINT WM_SYSCOMMAND = 0x0112;
+constexpr WPARAM SC_RESTORE = 0xF120;
+constexpr WPARAM SC_HOTKEY = 0xF150; // come to the foreground
+
+void AnswerOtherInstances(const Window& window);
+
+// The window of another process, by its class. There is one such handle in a process.
+HWND FindForeignWindow(const wchar_t* className);
+bool IsForeignWindow(HWND window);
+bool IsForeignWindowMinimized();
+bool RestoreForeignWindow();
+bool RaiseForeignWindow();
+
+} // namespace User

@@ -1,0 +1,180 @@
+#include "platform/user/focus.h"
+
+#include "platform/user/dispatch.h"
+#include "platform/user/input.h"
+#include "platform/user/windowtable.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace User {
+
+namespace {
+
+WPARAM AsParameter(HWND window)
+{
+    return reinterpret_cast<WPARAM>(window);
+}
+
+// Handlers may move the focus on; then the later move has told everything.
+HWND MoveFocus(InputState& input, HWND window)
+{
+    const HWND before = std::exchange(input.focus, window);
+    if (before == window)
+        return before;
+    if (before)
+        SendMessageW(before, WM_KILLFOCUS, AsParameter(window), 0);
+    if (window && input.focus == window)
+        SendMessageW(window, WM_SETFOCUS, AsParameter(before), 0);
+    return before;
+}
+
+bool LiesInside(HWND window, const Window& ancestor)
+{
+    const WindowPtr found = FindWindowObject(window);
+    return found && found->IsInside(ancestor);
+}
+
+void MoveActivation(InputState& input, Window* root)
+{
+    const HWND window = root ? root->handle : nullptr;
+    const HWND before = std::exchange(input.active, window);
+    if (before == window)
+        return;
+    if (before)
+        SendMessageW(before, WM_ACTIVATE, FALSE, reinterpret_cast<LPARAM>(window));
+    if (window && input.active == window)
+        SendMessageW(window, WM_ACTIVATE, TRUE, reinterpret_cast<LPARAM>(before));
+}
+
+bool CanTakeKeyboard(const Window& window)
+{
+    return window.IsVisible() && !window.IsDisabled() && !window.destroying && window.native &&
+           !(window.extendedStyle & WS_EX_NOACTIVATE);
+}
+
+// Its owner, else the topmost window that can.
+WindowPtr Successor(const Window& leaving)
+{
+    if (WindowPtr owner = leaving.owner.lock(); owner && CanTakeKeyboard(owner->Root()))
+        return FindWindowObject(owner->Root().handle);
+    for (const WindowPtr& window : TopLevelWindows())
+        if (window.get() != &leaving && window->queue == leaving.queue && CanTakeKeyboard(*window))
+            return window;
+    return nullptr;
+}
+
+void PassOnKeyboard(InputState& input, Window& window)
+{
+    if (window.parent) {
+        const bool parentStays = !window.parent->destroying && !window.parent->IsDisabled();
+        if (LiesInside(input.focus, window))
+            MoveFocus(input, parentStays ? window.parent->handle : nullptr);
+        return;
+    }
+    if (input.active != window.handle)
+        return;
+    const WindowPtr next = Successor(window);
+    if (next)
+        next->native->Activate();
+    MoveActivation(input, next.get());
+    if (LiesInside(input.focus, window))
+        MoveFocus(input, next ? next->handle : nullptr);
+}
+
+} // namespace
+
+void ActivateByProgram(Window& root)
+{
+    InputState& input = *CurrentInput();
+    if (input.active == root.handle || !root.native || !input.foreground)
+        return;
+    root.native->Activate();
+    MoveActivation(input, &root);
+}
+
+void ActivateByMouse(Window& root)
+{
+    if (CanTakeKeyboard(root))
+        ActivateByProgram(root);
+}
+
+void ActivateBySystem(Window* root)
+{
+    InputState& input = *CurrentInput();
+    input.foreground = root;
+    if (!root) {
+        input.focusToRestore = input.focus;
+        MoveActivation(input, nullptr);
+        MoveFocus(input, nullptr);
+        return;
+    }
+    // The system only knows the main window; a popup of it that has the keyboard keeps it.
+    const WindowPtr active = FindWindowObject(input.active);
+    const WindowPtr owner = active ? active->owner.lock() : nullptr;
+    if (!owner || &owner->Root() != root)
+        MoveActivation(input, root);
+}
+
+void FocusActivated(Window& window)
+{
+    InputState& input = *CurrentInput();
+    if (LiesInside(input.focus, window))
+        return;
+    const HWND wish = std::exchange(input.focusToRestore, nullptr);
+    SetFocus(LiesInside(wish, window) ? wish : window.handle);
+}
+
+void ReleaseInput(Window& window)
+{
+    InputState* const input = CurrentInput();
+    if (!input || window.messageOnly)
+        return;
+    if (LiesInside(input->capture, window))
+        ReleaseCapture();
+    if (LiesInside(input->hover.window, window))
+        input->hover = {};
+    PassOnKeyboard(*input, window);
+}
+
+} // namespace User
+
+using namespace User;
+
+HWND GetFocus()
+{
+    const InputState* const input = CurrentInput();
+    return input ? input->focus : nullptr;
+}
+
+HWND GetActiveWindow()
+{
+    const InputState* const input = CurrentInput();
+    return input ? input->active : nullptr;
+}
+
+HWND SetFocus(HWND handle)
+{
+    InputState* const input = CurrentInput();
+    if (!input)
+        return nullptr;
+    if (!handle)
+        return MoveFocus(*input, nullptr);
+    const WindowPtr window = FindOwnWindow(handle);
+    if (!window)
+        return nullptr;
+    for (const Window* part = window.get(); part; part = part->parent.get())
+        if (part->IsDisabled() || part->destroying || part->messageOnly) {
+            FailWith(ERROR_INVALID_PARAMETER);
+            return nullptr;
+        }
+    if (!input->foreground) { // the wish holds for when the user comes back
+        input->focusToRestore = handle;
+        return nullptr;
+    }
+    const HWND before = input->focus;
+    ActivateByProgram(window->Root());
+    if (input->focus != handle)
+        MoveFocus(*input, handle);
+    return before;
+}

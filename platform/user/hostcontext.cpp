@@ -1,0 +1,49 @@
+// The one thread that has a screen, and its host.
+
+#include "platform/sync.h"
+#include "platform/user/input.h"
+
+#include <atomic>
+#include <mutex>
+
+namespace User {
+
+namespace {
+
+std::atomic<WindowHostFactory> factory = nullptr;
+std::atomic<DWORD> hostThread = 0;
+WindowHost* host = nullptr; // written once, before hostThread
+
+} // namespace
+
+void SetWindowHostFactory(WindowHostFactory newFactory)
+{
+    factory = newFactory;
+    hostThread = 0; // a test brings its own after another
+    host = nullptr;
+}
+
+WindowHost* CurrentHost()
+{
+    return hostThread == GetCurrentThreadId() ? host : nullptr;
+}
+
+WindowHost* StartHost()
+{
+    static std::mutex starting;
+    const std::lock_guard lock(starting);
+    if (!hostThread && factory) {
+        host = factory.load()();
+        if (host)
+            hostThread = GetCurrentThreadId();
+    }
+    return CurrentHost();
+}
+
+InputState* CurrentInput()
+{
+    static InputState& state = *new InputState; // destructors after main still ask for the focus
+    return CurrentHost() ? &state : nullptr;
+}
+
+} // namespace User

@@ -1,0 +1,103 @@
+#include "platform/user/input.h"
+
+#include "platform/sync.h"
+
+#include <algorithm>
+
+namespace User {
+
+namespace {
+
+using Kind = InputRecord::Kind;
+
+bool BecomesMessage(Kind kind)
+{
+    return kind <= Kind::Character;
+}
+
+bool IsMouse(Kind kind)
+{
+    return kind <= Kind::MouseLeave;
+}
+
+// Ranges that input numbers lie in; a loop that asks for others must not disturb the records.
+bool TakesInput(const MessageFilter& filter)
+{
+    constexpr std::pair<UINT, UINT> ranges[] = {{WM_NCMOUSEMOVE, WM_NCXBUTTONDBLCLK},
+                                                {WM_KEYFIRST, WM_KEYLAST},
+                                                {WM_MOUSEFIRST, WM_MOUSELAST},
+                                                {WM_NCMOUSELEAVE, WM_MOUSELEAVE}};
+    return (!filter.first && !filter.last) || std::ranges::any_of(ranges, [&filter](const auto& range) {
+               return filter.first <= range.second && filter.last >= range.first;
+           });
+}
+
+bool FollowsMove(const std::deque<InputRecord>& records, const InputRecord& record)
+{
+    return !records.empty() && record.kind == Kind::MouseMove && records.back().kind == Kind::MouseMove &&
+           records.back().window == record.window && records.back().held == record.held;
+}
+
+} // namespace
+
+void AppendInput(InputRecord record)
+{
+    InputState* const input = CurrentInput();
+    if (!input)
+        return;
+    if (!record.time)
+        record.time = GetTickCount();
+    if (FollowsMove(input->records, record))
+        input->records.back() = std::move(record);
+    else
+        input->records.push_back(std::move(record));
+    MessageQueue::Current().NoteNews();
+}
+
+// Looking at a record calls procedures (hit tests, cursors), which may run loops of their own: the record is out of the
+// queue meanwhile, and positions are checked anew.
+bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
+{
+    InputState* const input = CurrentInput();
+    if (!input)
+        return false;
+    std::deque<InputRecord>& records = input->records;
+    const bool wanted = TakesInput(filter);
+    for (size_t index = 0; index < records.size();) {
+        const bool isMessage = BecomesMessage(records[index].kind);
+        if ((isMessage && !wanted) || (!isMessage && index > 0)) {
+            ++index;
+            continue;
+        }
+        const InputRecord record = std::move(records[index]);
+        records.erase(records.begin() + ptrdiff_t(index));
+        if (!isMessage) {
+            HandleSystemEvent(*input, record);
+            continue;
+        }
+        if (IsMouse(record.kind))
+            input->pointer = record.point;
+        const Fetched fetched =
+            IsMouse(record.kind) ? FetchMouse(*input, record, message) : FetchKey(*input, record, message);
+        if (fetched == Fetched::Nothing) {
+            NoteKeys(*input, record);
+            continue;
+        }
+        const bool taken = filter.Takes(message.hwnd, message.message);
+        if (!taken || !remove || fetched == Fetched::MessageBefore)
+            records.insert(records.begin() + ptrdiff_t(std::min(index, records.size())), record);
+        if (taken) {
+            message.time = record.time;
+            message.pt = input->pointer;
+            if (remove && fetched == Fetched::Message)
+                NoteKeys(*input, record);
+            if (remove && IsMouse(record.kind))
+                AcceptMouse(*input, record, message);
+            return true;
+        }
+        ++index;
+    }
+    return false;
+}
+
+} // namespace User

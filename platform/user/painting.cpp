@@ -1,0 +1,192 @@
+#include "platform/user/painting.h"
+
+#include "platform/user/dispatch.h"
+#include "platform/user/geometry.h"
+#include "platform/user/windowtable.h"
+
+#include <utility>
+
+namespace User {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds frameTime{16};
+
+// Whether any window may have something to paint; spares an idle loop the walk through the tree.
+bool anyDue = false;
+
+bool IsDue(const Window& window)
+{
+    return window.frameDue || !window.update.IsEmpty();
+}
+
+void PaintFrame(const WindowPtr& window)
+{
+    if (std::exchange(window->frameDue, false))
+        CallWindow(window, WM_NCPAINT, 1, 0);
+}
+
+// Parents first. Only visible windows are asked, so the walk skips what is hidden.
+template <typename Visit>
+bool WalkVisible(const std::vector<WindowPtr>& windows, const Visit& visit)
+{
+    for (const WindowPtr& window : windows)
+        if (window->IsShown() && (visit(window) || WalkVisible(ChildrenOf(*window), visit)))
+            return true;
+    return false;
+}
+
+std::vector<WindowPtr> OwnTopLevelWindows()
+{
+    std::vector<WindowPtr> windows = TopLevelWindows();
+    std::erase_if(windows, [](const WindowPtr& window) { return !window->native; });
+    return windows;
+}
+
+void PaintNow(const WindowPtr& window, bool children)
+{
+    if (!window->IsVisible())
+        return;
+    if (!window->update.IsEmpty())
+        CallWindow(window, WM_PAINT, 0, 0);
+    PaintFrame(window);
+    if (children)
+        for (const WindowPtr& child : ChildrenOf(*window))
+            PaintNow(child, true);
+}
+
+void PaintAndShowNow(const WindowPtr& window, bool children)
+{
+    PaintNow(window, children);
+    if (const std::unique_ptr<NativeWindow>& native = window->Root().native)
+        native->ShowPixelsNow();
+}
+
+} // namespace
+
+void Invalidate(Window& window, const RECT& rect, bool erase)
+{
+    const RECT client = window.ClientSize();
+    RECT inside;
+    if (!IntersectRect(&inside, &rect, &client) || !window.IsVisible())
+        return;
+    window.update.Add(inside);
+    window.eraseDue |= erase;
+    anyDue = true;
+}
+
+void InvalidateAll(Window& window)
+{
+    if (!window.IsVisible() || window.messageOnly)
+        return;
+    window.frameDue = true;
+    anyDue = true;
+    Invalidate(window, window.ClientSize(), true);
+}
+
+void InvalidateTree(const WindowPtr& window)
+{
+    InvalidateAll(*window);
+    for (const WindowPtr& child : ChildrenOf(*window))
+        InvalidateTree(child);
+}
+
+WindowUpdate TakeUpdate(const WindowPtr& window)
+{
+    PaintFrame(window);
+    window->update.Intersect(window->ClientSize());
+    return {std::exchange(window->update, {}), std::exchange(window->eraseDue, false)};
+}
+
+bool TakePaint(const MessageFilter& filter, MSG& message)
+{
+    if (!anyDue || !CurrentHost() || !filter.TakesNumber(WM_PAINT))
+        return false;
+    anyDue = false; // handlers on the way may set it again
+    bool left = false;
+    const auto now = Clock::now();
+    const bool found = WalkVisible(OwnTopLevelWindows(), [&](const WindowPtr& window) {
+        if (!IsDue(*window))
+            return false;
+        left = true;
+        if (!filter.TakesWindow(window->handle) || window->nextPaint > now)
+            return false;
+        PaintFrame(window);
+        message = {window->handle, WM_PAINT, 0, 0, 0, {}};
+        return !window->update.IsEmpty();
+    });
+    anyDue |= left;
+    return found;
+}
+
+std::optional<Clock::time_point> NextPaint()
+{
+    std::optional<Clock::time_point> next;
+    if (anyDue && CurrentHost())
+        WalkVisible(OwnTopLevelWindows(), [&next](const WindowPtr& window) {
+            if (IsDue(*window) && (!next || window->nextPaint < *next))
+                next = window->nextPaint;
+            return false;
+        });
+    return next;
+}
+
+void DelayRepaint(HWND handle)
+{
+    const WindowPtr window = FindWindowObject(handle);
+    if (window)
+        window->nextPaint = IsDue(*window) ? Clock::now() + frameTime : Clock::time_point{};
+}
+
+} // namespace User
+
+using namespace User;
+
+BOOL InvalidateRect(HWND handle, const RECT* rect, BOOL erase)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    if (!window)
+        return FALSE;
+    Invalidate(*window, rect ? *rect : window->ClientSize(), erase);
+    return TRUE;
+}
+
+BOOL ValidateRect(HWND handle, const RECT* rect)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    if (!window)
+        return FALSE;
+    window->update.Subtract(rect ? *rect : window->ClientSize());
+    return TRUE;
+}
+
+BOOL UpdateWindow(HWND handle)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    if (!window)
+        return FALSE;
+    if (IsDue(*window))
+        PaintAndShowNow(window, false);
+    return TRUE;
+}
+
+BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN, UINT flags)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    if (!window)
+        return FALSE;
+    const bool children = flags & RDW_ALLCHILDREN;
+    if (flags & RDW_INVALIDATE) {
+        Invalidate(*window, rect ? *rect : window->ClientSize(), flags & RDW_ERASE);
+        if (flags & RDW_FRAME && window->IsVisible())
+            window->frameDue = true;
+        if (children)
+            for (const WindowPtr& child : ChildrenOf(*window))
+                InvalidateTree(child);
+    }
+    if (flags & RDW_UPDATENOW)
+        PaintAndShowNow(window, children);
+    return TRUE;
+}

@@ -1,0 +1,96 @@
+// How a loop gets its next message: the one place that knows the order.
+
+#include "platform/sync.h"
+#include "platform/user/input.h"
+#include "platform/user/painting.h"
+#include "platform/user/windowtable.h"
+
+namespace User {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// A flood of posted messages must not freeze the picture.
+constexpr std::chrono::milliseconds longestDeafness{8};
+
+MessagePump* OwnPump()
+{
+    WindowHost* const host = CurrentHost();
+    return host ? &host->Pump() : nullptr;
+}
+
+void WorkPump(MessagePump* pump, bool now)
+{
+    static Clock::time_point last; // only one thread has a pump
+    if (!pump || (!now && Clock::now() - last < longestDeafness))
+        return;
+    pump->Work();
+    last = Clock::now();
+}
+
+bool TakeMessage(const MessageFilter& filter, bool remove, bool always, MSG& message)
+{
+    MessageQueue& queue = MessageQueue::Current();
+    MessagePump* const pump = OwnPump();
+    queue.StartLook();
+    WorkPump(pump, false);
+    queue.RunSentMessages();
+    if (queue.TakePosted(filter, remove, message))
+        return true;
+    if ((always || filter.TakesNumber(WM_QUIT)) && queue.TakeQuit(remove, message))
+        return true;
+    WorkPump(pump, true);
+    return TakeInput(filter, remove, message) || TakePaint(filter, message) || queue.TakeTimer(filter, remove, message);
+}
+
+// Input carries its own time and place.
+void Stamp(MSG& message)
+{
+    const InputState* const input = CurrentInput();
+    if (!message.time) {
+        message.time = GetTickCount();
+        message.pt = input ? input->pointer : POINT{};
+    }
+}
+
+DWORD& MessagePosition()
+{
+    thread_local DWORD position = 0;
+    return position;
+}
+
+} // namespace
+
+} // namespace User
+
+using namespace User;
+
+BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove)
+{
+    if (!TakeMessage({window, first, last}, remove & PM_REMOVE, false, *message))
+        return FALSE;
+    Stamp(*message);
+    if (remove & PM_REMOVE)
+        MessagePosition() = DWORD(MAKELPARAM(uintptr_t(message->pt.x), uintptr_t(message->pt.y)));
+    return TRUE;
+}
+
+BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last)
+{
+    if (window && !IsWindow(window)) {
+        FailWith(ERROR_INVALID_WINDOW_HANDLE);
+        return -1;
+    }
+    const MessageFilter filter = {window, first, last};
+    while (!TakeMessage(filter, true, true, *message))
+        MessageQueue::Current().Rest(filter, OwnPump(), filter.TakesNumber(WM_PAINT) ? NextPaint() : std::nullopt);
+    Stamp(*message);
+    MessagePosition() = DWORD(MAKELPARAM(uintptr_t(message->pt.x), uintptr_t(message->pt.y)));
+    return message->message != WM_QUIT;
+}
+
+DWORD GetMessagePos()
+{
+    return MessagePosition();
+}

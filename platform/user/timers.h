@@ -1,0 +1,40 @@
+#pragma once
+// The timers of one thread. Not locked: its message queue guards it.
+
+#include "platform/windowtypes.h"
+
+#include <chrono>
+#include <functional>
+#include <optional>
+#include <vector>
+
+namespace User {
+
+class TimerList {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    struct Timer {
+        HWND window;
+        UINT_PTR id;
+        std::chrono::milliseconds period;
+        TIMERPROC procedure;
+        Clock::time_point due;
+    };
+    using Test = std::function<bool(const Timer& timer)>;
+
+    void Set(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure); // restarts one that runs
+    bool Kill(HWND window, UINT_PTR id);
+    void KillAll(HWND window);
+    void Clear() { m_timers.clear(); }
+
+    // The one that has been due for longest, if any; `take` starts its next period.
+    std::optional<Timer> Due(const Test& wanted, bool take);
+    std::optional<Clock::time_point> Next(const Test& wanted) const;
+
+private:
+    std::vector<Timer>::iterator Find(HWND window, UINT_PTR id);
+    std::vector<Timer> m_timers;
+};
+
+} // namespace User

@@ -1,0 +1,226 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+
+#include "common/errorhandling/results.h"
+#include "tests/downloadmaster/transferfixture.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
+
+#include <sys/resource.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <thread>
+
+namespace {
+
+const std::string TargetName = "file one.bin";
+
+// What OpenSSL trusts while the object lives.
+class TrustedCertificate {
+public:
+    explicit TrustedCertificate(const std::filesystem::path& file) { setenv("SSL_CERT_FILE", file.c_str(), 1); }
+    ~TrustedCertificate() { unsetenv("SSL_CERT_FILE"); }
+};
+
+TEST_F(TransferTest, ReplacesAnOlderFileWithWhatTheServerSends)
+{
+    SampleSite site(SiteOptions());
+    for (const Fault& fault : {Fault{}, Fault{Fault::Kind::Chunked}}) {
+        site.ClearFaults();
+        site.AddFault("*", fault);
+        WriteFileText(m_root / "target" / TargetName, m_body + "older and longer");
+
+        CSimpleDownloader downloader;
+        uint64_t completed = 0;
+        uint64_t total = 0;
+        EXPECT_TRUE(downloader.DownloadFile(FileUrl(site), GetTargetFolder(), [&](uint64_t done, uint64_t all) {
+            completed = done;
+            total = all;
+        }));
+        EXPECT_EQ(ReadTarget(TargetName), m_body);
+        EXPECT_EQ(completed, BodySize);
+        EXPECT_EQ(total, fault.kind == Fault::Kind::Chunked ? 0 : BodySize);
+        EXPECT_EQ(ErrorOf(downloader), 0u);
+        EXPECT_THROW(downloader.DownloadFile(FileUrl(site), GetTargetFolder()), HRX);
+    }
+}
+
+TEST_F(TransferTest, TellsFailuresApart)
+{
+    struct Case {
+        Fault fault;
+        uint32_t code;
+        bool keepsOldFile;
+    };
+    const Case cases[] = {
+        {{Fault::Kind::Status, 503}, 503, true},
+        {{Fault::Kind::Status, 204}, 204, true},
+        {{Fault::Kind::Garbage}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
+        {{Fault::Kind::Redirect, 302, 0, "/file%20one.bin"}, ERROR_WINHTTP_REDIRECT_FAILED, true},
+        {{Fault::Kind::Short, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
+        {{Fault::Kind::Reset, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
+        {{Fault::Kind::Stall, 100'000}, ERROR_WINHTTP_TIMEOUT, false},
+        {{Fault::Kind::Stall, 0}, ERROR_WINHTTP_TIMEOUT, false},
+    };
+    SampleSite site(SiteOptions());
+    for (const Case& expected : cases) {
+        SCOPED_TRACE(expected.code);
+        site.ClearFaults();
+        site.AddFault("*", expected.fault);
+        WriteFileText(m_root / "target" / TargetName, "old");
+
+        CSimpleDownloader downloader;
+        EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
+        EXPECT_EQ(HRESULT_CODE(MakeResult(ErrorOf(downloader))), expected.code);
+        EXPECT_FALSE(downloader.IsCanceled());
+        EXPECT_EQ(ReadTarget(TargetName), expected.keepsOldFile ? "old" : "");
+    }
+
+    CSimpleDownloader missing;
+    EXPECT_FALSE(missing.DownloadFile(FileUrl(site, "nothing"), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(missing), 404u);
+}
+
+TEST_F(TransferTest, TellsUnreachableServersApart)
+{
+    std::wstring closedPort;
+    {
+        SampleSite site(SiteOptions());
+        closedPort = FileUrl(site);
+    }
+    const std::pair<std::wstring, uint32_t> cases[] = {
+        {closedPort, ERROR_WINHTTP_CANNOT_CONNECT},
+        {L"http://nowhere.invalid/file", ERROR_WINHTTP_NAME_NOT_RESOLVED},
+        {L"ftp://127.0.0.1/file", uint32_t(E_FAIL)},
+    };
+    for (const auto& [url, code] : cases) {
+        CSimpleDownloader downloader;
+        EXPECT_FALSE(downloader.DownloadFile(url, GetTargetFolder()));
+        EXPECT_EQ(ErrorOf(downloader), code);
+    }
+}
+
+TEST_F(TransferTest, RefusesNamesThatLeaveTheFolder)
+{
+    SampleSite site(SiteOptions());
+    for (const std::string name : {"", "..", "a/..%2Fescaped", "..%5C..%5Cescaped", "%2Ftmp%2Fescaped", "a%3Fb"}) {
+        CSimpleDownloader downloader;
+        EXPECT_FALSE(downloader.DownloadFile(FileUrl(site, name), GetTargetFolder())) << name;
+        EXPECT_EQ(ErrorOf(downloader), uint32_t(E_INVALIDARG)) << name;
+    }
+    EXPECT_EQ(site.CountRequests("*"), 0);
+}
+
+TEST_F(TransferTest, FollowsRedirectsButNeverOutOfEncryption)
+{
+    SampleSite plain(SiteOptions());
+    SampleSite encrypted(SiteOptions(true));
+    const TrustedCertificate trust(encrypted.GetCertificateFile());
+    plain.AddFault("/moved", {Fault::Kind::Redirect, 307, 0, encrypted.GetAddress() + "file%20one.bin"});
+    encrypted.AddFault("/moved", {Fault::Kind::Redirect, 302, 0, plain.GetAddress() + "file%20one.bin"});
+
+    CSimpleDownloader upwards;
+    EXPECT_TRUE(upwards.DownloadFile(FileUrl(plain, "moved"), GetTargetFolder()));
+    EXPECT_EQ(ReadTarget("moved"), m_body);
+
+    CSimpleDownloader downwards;
+    EXPECT_FALSE(downwards.DownloadFile(FileUrl(encrypted, "moved"), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(downwards), 302u);
+    EXPECT_EQ(plain.CountRequests("/file one.bin"), 0);
+}
+
+TEST_F(TransferTest, NamesARefusedCertificate)
+{
+    SampleSite untrusted(SiteOptions(true));
+    CSimpleDownloader refused;
+    EXPECT_FALSE(refused.DownloadFile(FileUrl(untrusted), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(refused), ERROR_WINHTTP_SECURE_FAILURE);
+    EXPECT_TRUE(refused.IsCertificateRefused());
+
+    // A server that does not encrypt at all has refused nothing.
+    SampleSite plain(SiteOptions());
+    CSimpleDownloader unencrypted;
+    EXPECT_FALSE(unencrypted.DownloadFile(L"https" + FileUrl(plain).substr(4), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(unencrypted), ERROR_WINHTTP_SECURE_FAILURE);
+    EXPECT_FALSE(unencrypted.IsCertificateRefused());
+}
+
+TEST_F(TransferTest, StopsSoonAndLeavesNoPartOfTheFile)
+{
+    SampleSite site(SiteOptions());
+    for (const Fault& fault : {Fault{Fault::Kind::Slow, 200'000}, Fault{Fault::Kind::Stall, 100'000}}) {
+        site.ClearFaults();
+        site.AddFault("*", fault);
+        CSimpleDownloader downloader;
+        std::atomic<bool> stop = false;
+        std::thread user([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            stop = true;
+        });
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_FALSE(downloader.DownloadFileEx(FileUrl(site), GetTargetFolder(), stop));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(950));
+        user.join();
+        EXPECT_TRUE(downloader.IsCanceled());
+        EXPECT_EQ(ErrorOf(downloader), uint32_t(E_ABORT));
+        EXPECT_FALSE(std::filesystem::exists(m_root / "target" / TargetName));
+    }
+
+    CSimpleDownloader cancelledBefore;
+    cancelledBefore.Cancel();
+    EXPECT_FALSE(cancelledBefore.DownloadFile(FileUrl(site), GetTargetFolder()));
+    EXPECT_TRUE(cancelledBefore.IsCanceled());
+}
+
+TEST_F(TransferTest, ReportsADiskThatTakesNoMore)
+{
+    SampleSite site(SiteOptions());
+    const auto previousHandler = signal(SIGXFSZ, SIG_IGN);
+    rlimit previous{};
+    getrlimit(RLIMIT_FSIZE, &previous);
+    const rlimit tight{1'000'000, previous.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &tight);
+
+    CSimpleDownloader downloader;
+    EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(downloader), uint32_t(HRESULT_FROM_WIN32(ERROR_FILE_TOO_LARGE)));
+    EXPECT_FALSE(std::filesystem::exists(m_root / "target" / TargetName));
+
+    setrlimit(RLIMIT_FSIZE, &previous);
+    signal(SIGXFSZ, previousHandler);
+}
+
+TEST_F(TransferTest, SurvivesCancellingBusyEncryptedTransfers)
+{
+    SampleSite site(SiteOptions(true));
+    const TrustedCertificate trust(site.GetCertificateFile());
+    std::atomic<int> completed = 0;
+    std::atomic<int> cancelled = 0;
+    std::vector<std::thread> workers;
+    for (unsigned worker = 0; worker < 3; ++worker)
+        workers.emplace_back([&, worker] {
+            const std::filesystem::path folder = m_root / "target" / std::to_string(worker);
+            std::filesystem::create_directory(folder);
+            for (unsigned i = 0; i < 60; ++i) {
+                CSimpleDownloader downloader;
+                std::thread user([&] {
+                    std::this_thread::sleep_for(std::chrono::microseconds(i * 173 % 12'000));
+                    if (i % 4 != 0)
+                        downloader.Cancel();
+                });
+                const bool done = downloader.DownloadFile(FileUrl(site), PathFromLocal(folder.string()));
+                user.join();
+                done ? ++completed : ++cancelled;
+                EXPECT_NE(done, downloader.IsCanceled());
+                if (done) {
+                    EXPECT_EQ(ReadTarget(std::to_string(worker) + "/" + TargetName), m_body);
+                }
+            }
+        });
+    for (std::thread& worker : workers)
+        worker.join();
+    EXPECT_GE(completed, 45);
+    EXPECT_GT(cancelled, 0);
+}
+
+} // namespace

@@ -1,0 +1,179 @@
+#include "tests/platform/qt/canvas.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TextDrawing : public testing::Test {
+protected:
+    TextDrawing() { SetBkMode(canvas.Context(), TRANSPARENT); }
+
+    void UseFont(int height, const wchar_t* face = L"Segoe UI", int weight = FW_NORMAL)
+    {
+        LOGFONTW description{};
+        description.lfHeight = height;
+        description.lfWeight = weight;
+        std::wcsncpy(description.lfFaceName, face, LF_FACESIZE - 1);
+        const HFONT font = CreateFontIndirectW(&description);
+        SelectObject(canvas.Context(), font);
+        DeleteObject(font);
+    }
+
+    SIZE Measure(const wchar_t* text, UINT format, int width = 0)
+    {
+        RECT area{0, 0, width, 0};
+        const int height = DrawTextExW(canvas.Context(), text, -1, &area, format | DT_CALCRECT);
+        EXPECT_EQ(height, area.bottom);
+        return {area.right, area.bottom};
+    }
+
+    // The smallest rectangle around what drawing into the area changed.
+    RECT Draw(const wchar_t* text, RECT area, UINT format)
+    {
+        canvas.Clear();
+        DrawTextExW(canvas.Context(), text, -1, &area, format);
+        return canvas.Drawn();
+    }
+
+    Canvas canvas{400, 200};
+};
+
+TEST_F(TextDrawing, WhatIsMeasuredIsWhatIsDrawn)
+{
+    const struct {
+        const wchar_t* text;
+        UINT format;
+        int width; // 0: as wide as it likes
+    } cases[]{
+        {L"Hamburg", DT_SINGLELINE, 0},
+        {L"Hamburg", DT_SINGLELINE | DT_NOCLIP | DT_VCENTER, 0},
+        {L"one\r\ntwo\nthree words here", DT_LEFT, 0},
+        {L"The packages are fetched and checked before they are stored.", DT_WORDBREAK, 120},
+        {L"The packages are fetched and checked before they are stored.", DT_WORDBREAK | DT_EDITCONTROL, 61},
+        {L"centred words that need more than one line", DT_WORDBREAK | DT_CENTER, 97},
+        {L"name\tsize\tstate", DT_EXPANDTABS, 0},
+        {L"W\u00E4hrung \u20AC \u4E2D\u6587", DT_SINGLELINE, 0},
+    };
+    for (const int height : {-12, -13, -16, -27}) {
+        UseFont(height);
+        for (const auto& test : cases) {
+            const SIZE size = Measure(test.text, test.format, test.width);
+            const RECT area{5, 5, 5 + size.cx, 5 + size.cy};
+            const RECT drawn = Draw(test.text, area, test.format | DT_NOCLIP);
+            SCOPED_TRACE(testing::Message() << height << " " << test.text << " drawn " << Text(drawn));
+            EXPECT_GE(drawn.left, area.left - 1); // letters may lean out by a pixel
+            EXPECT_LE(drawn.right, area.right + 1);
+            EXPECT_GE(drawn.top, area.top);
+            EXPECT_LE(drawn.bottom, area.bottom);
+            EXPECT_GE(drawn.right, area.right - 4);
+            // Drawn into what was measured, it breaks at the same places.
+            EXPECT_EQ(Measure(test.text, test.format, size.cx).cy, size.cy);
+        }
+    }
+}
+
+TEST_F(TextDrawing, ExtentAndDrawTextAgree)
+{
+    for (const wchar_t* face : {L"Segoe UI", L"Segoe UI Light", L"Segoe UI Semibold", L"No Such Face"}) {
+        UseFont(-16, face);
+        SIZE extent{};
+        EXPECT_TRUE(GetTextExtentPoint32W(canvas.Context(), L"Hello, World", 12, &extent));
+        const SIZE measured = Measure(L"Hello, World", DT_SINGLELINE);
+        EXPECT_EQ(extent.cx, measured.cx);
+        EXPECT_EQ(extent.cy, measured.cy);
+        EXPECT_GT(extent.cx, 60);
+    }
+    UseFont(-16);
+    EXPECT_EQ(Measure(L"Hg", DT_SINGLELINE).cy, 21) << "lines keep their height whatever face is installed";
+    EXPECT_EQ(Measure(L"", DT_SINGLELINE).cy, 0);
+}
+
+TEST_F(TextDrawing, AlignsInsideTheRectangle)
+{
+    const RECT area{50, 20, 350, 120};
+    const auto centre = [](LONG from, LONG to) { return (from + to) / 2; };
+    EXPECT_NEAR(Draw(L"HHH", area, DT_SINGLELINE).left, 50, 3);
+    EXPECT_NEAR(Draw(L"HHH", area, DT_SINGLELINE | DT_RIGHT).right, 350, 3);
+    const RECT middle = Draw(L"HHH", area, DT_SINGLELINE | DT_CENTER | DT_VCENTER);
+    EXPECT_NEAR(centre(middle.left, middle.right), 200, 1);
+    EXPECT_NEAR(centre(middle.top, middle.bottom), 70, 2);
+    EXPECT_NEAR(Draw(L"HHH", area, DT_SINGLELINE | DT_BOTTOM).bottom, 120, 5);
+    EXPECT_LT(Draw(L"HHH", area, DT_VCENTER).top, 30) << "only single lines are centred vertically";
+}
+
+TEST_F(TextDrawing, ShortensAndClipsWhatDoesNotFit)
+{
+    const wchar_t* const text = L"A rather long name of a file that will never fit";
+    const RECT narrow{10, 10, 90, 30};
+    EXPECT_LE(Draw(text, narrow, DT_SINGLELINE).right, 90);
+    EXPECT_GT(Draw(text, narrow, DT_SINGLELINE | DT_NOCLIP).right, 150);
+    const RECT shortened = Draw(text, narrow, DT_SINGLELINE | DT_NOCLIP | DT_END_ELLIPSIS);
+    EXPECT_LE(shortened.right, 91);
+    EXPECT_GT(shortened.right, 70);
+
+    // The end of a path stays readable: the same letters end both pictures.
+    const wchar_t* const path = L"/home/someone/Downloads/a/very/deep/folder/last";
+    EXPECT_LE(Draw(path, {10, 10, 100, 30}, DT_SINGLELINE | DT_NOCLIP | DT_PATH_ELLIPSIS).right, 101);
+
+    // A text of many lines shows that there is more.
+    const RECT two{10, 10, 110, 10 + 2 * Measure(L"x", 0).cy};
+    const RECT drawn = Draw(text, two, DT_WORDBREAK | DT_NOCLIP | DT_END_ELLIPSIS);
+    EXPECT_LE(drawn.bottom, two.bottom);
+    EXPECT_GT(Draw(text, two, DT_WORDBREAK | DT_NOCLIP).bottom, two.bottom);
+    EXPECT_LE(Draw(text, two, DT_WORDBREAK | DT_NOCLIP | DT_EDITCONTROL).bottom, two.bottom);
+}
+
+TEST_F(TextDrawing, ColoursAndBackground)
+{
+    const RECT area{10, 10, 200, 40};
+    UseFont(-27, L"Segoe UI", FW_BOLD);
+    SetTextColor(canvas.Context(), Blue);
+    const RECT drawn = Draw(L"III", area, DT_SINGLELINE);
+    const int middle = (drawn.top + drawn.bottom) / 2;
+    bool blue = false;
+    for (int x = drawn.left; x < drawn.right; ++x)
+        blue |= canvas.Pixel(x, middle) == Blue;
+    EXPECT_TRUE(blue);
+
+    SetTextColor(canvas.Context(), CLR_INVALID);
+    Draw(L"III", area, DT_SINGLELINE);
+    bool black = false;
+    for (int x = drawn.left; x < drawn.right; ++x)
+        black |= canvas.Pixel(x, middle) == RGB(0, 0, 0);
+    EXPECT_TRUE(black) << "no colour means black";
+
+    canvas.Clear();
+    SetBkColor(canvas.Context(), Red);
+    ExtTextOutW(canvas.Context(), 0, 0, ETO_OPAQUE, &area, L"", 0);
+    EXPECT_EQ(Text(canvas.Drawn()), "10,10,200,40");
+    EXPECT_EQ(canvas.Pixel(11, 11), Red);
+}
+
+TEST_F(TextDrawing, FontsDescribeThemselves)
+{
+    LOGFONTW description{};
+    description.lfHeight = -13;
+    description.lfEscapement = 900;
+    description.lfWeight = 300;
+    description.lfItalic = 1;
+    std::wcscpy(description.lfFaceName, L"A face with exactly 31 letters.");
+    const HFONT font = CreateFontIndirectW(&description);
+    LOGFONTW back{};
+    EXPECT_EQ(GetObjectW(font, sizeof back, &back), int(sizeof back));
+    EXPECT_EQ(std::memcmp(&back, &description, sizeof back), 0);
+    EXPECT_EQ(GetObjectW(font, 10, &back), 0);
+
+    // A quarter turn counter-clockwise: the text climbs from its corner.
+    SelectObject(canvas.Context(), font);
+    const RECT drawn = Draw(L"upwards", {100, 150, 300, 190}, DT_SINGLELINE | DT_NOCLIP);
+    EXPECT_LT(drawn.top, 130);
+    EXPECT_LE(drawn.bottom, 151);
+    EXPECT_LT(drawn.right - drawn.left, 20);
+
+    NONCLIENTMETRICSW metrics{};
+    metrics.cbSize = sizeof metrics;
+    EXPECT_TRUE(SystemParametersInfoW(SPI_GETNONCLIENTMETRICS, sizeof metrics, &metrics, 0));
+    EXPECT_EQ(metrics.lfMessageFont.lfHeight, -12);
+}
+
+} // namespace

@@ -1,0 +1,234 @@
+#include "platform/shell.h"
+
+#include "platform/console.h"
+#include "platform/environment.h"
+#include "platform/files.h"
+#include "platform/network.h"
+#include "platform/text.h"
+
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <thread>
+
+namespace {
+
+std::string ReadFileText(const std::string& path)
+{
+    std::ifstream file(path);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Stands in for the desktop: programs of a folder that comes first on the search path, each noting its arguments.
+class Desktop : public testing::Test {
+protected:
+    Desktop() : m_folder(LocalPath(GetTempFolder()) + "desktop"), m_searchPath(getenv("PATH"))
+    {
+        std::filesystem::remove_all(m_folder);
+        std::filesystem::create_directory(m_folder);
+        setenv("PATH", (m_folder + ":" + m_searchPath).c_str(), 1);
+    }
+    ~Desktop() override { setenv("PATH", m_searchPath.c_str(), 1); }
+
+    void AddProgram(const std::string& name, const std::string& script) const
+    {
+        const std::string path = m_folder + "/" + name;
+        std::ofstream(path) << "#!/bin/sh\n" << script << "\n";
+        chmod(path.c_str(), 0700);
+    }
+
+    void AddRecorder(const std::string& name, int exitCode = 0) const
+    {
+        const std::string record = m_folder + "/" + name + ".arguments";
+        AddProgram(name, "printf '[%s]' \"$@\" > '" + record + ".new'\nmv '" + record + ".new' '" + record +
+                             "'\nexit " + std::to_string(exitCode));
+    }
+
+    std::string ArgumentsOf(const std::string& name) const
+    {
+        const std::string record = m_folder + "/" + name + ".arguments";
+        for (int i = 0; i < 500 && !std::filesystem::exists(record); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        const std::string text = ReadFileText(record);
+        std::filesystem::remove(record);
+        return text;
+    }
+
+    const std::string m_folder;
+    const std::string m_searchPath;
+};
+
+TEST_F(Desktop, OpensAddressesAndFilesWithoutAShell)
+{
+    AddRecorder("xdg-open");
+    EXPECT_TRUE(ShellExecuteW(L"open", L"https://host.example/a?b=$(id)&c='d e'", nullptr));
+    EXPECT_EQ(ArgumentsOf("xdg-open"), "[https://host.example/a?b=$(id)&c='d e']");
+
+    const std::string file = m_folder + "/-x; y.txt";
+    std::ofstream(file) << "text";
+    EXPECT_TRUE(ShellExecuteW(nullptr, PathFromLocal(file).c_str(), nullptr));
+    EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + file + "]");
+
+    EXPECT_FALSE(ShellExecuteW(L"open", L"\\missing\\file", nullptr));
+    EXPECT_FALSE(ShellExecuteW(L"open", L"", nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST_F(Desktop, StartsProgramsWithSplitParameters)
+{
+    AddRecorder("browser");
+    const std::wstring program = L"\"" + PathFromLocal(m_folder + "/browser") + L"\"";
+    EXPECT_TRUE(ShellExecuteW(L"open", program.c_str(), L"--new \"https://host.example/a b\""));
+    EXPECT_EQ(ArgumentsOf("browser"), "[--new][https://host.example/a b]");
+    EXPECT_FALSE(ShellExecuteW(L"open", L"missing-browser", L"x"));
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST_F(Desktop, ShowsAFileSelectedOrElseItsFolder)
+{
+    AddRecorder("dbus-send");
+    AddRecorder("xdg-open");
+    const std::string file = m_folder + "/My image,1.iso";
+    std::ofstream(file) << "image";
+    const std::wstring parameters = L"/select, \"" + PathFromLocal(file) + L"\"";
+    EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
+    EXPECT_NE(ArgumentsOf("dbus-send").find("[array:string:file://" + m_folder + "/My%20image%2C1.iso]"),
+              std::string::npos);
+
+    AddRecorder("dbus-send", 1);
+    EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
+    EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + m_folder + "/]");
+}
+
+TEST_F(Desktop, ProgramsThatFailAreNoAnswer)
+{
+    std::string output;
+    EXPECT_TRUE(RunProgram(L"printf", {L"%s", L"a b"}, output));
+    EXPECT_EQ(output, "a b");
+    EXPECT_FALSE(RunProgram(L"false", {}, output));
+    EXPECT_FALSE(RunProgram(L"missing-program", {}, output));
+}
+
+TEST_F(Desktop, DownloadsFolderIsTheConfiguredOneAndIsMade)
+{
+    const std::string home = getenv("HOME");
+    std::wstring folder;
+    ASSERT_EQ(GetDownloadsFolder(folder), S_OK);
+    EXPECT_EQ(LocalPath(folder), home + "/Downloads");
+
+    std::ofstream(GetConfigFolder() + "/user-dirs.dirs")
+        << "# comment\nXDG_DESKTOP_DIR=\"$HOME/Desktop\"\nXDG_DOWNLOAD_DIR=\"$HOME/Meine \\\"Dateien\\\"/neu/\"\n";
+    ASSERT_EQ(GetDownloadsFolder(folder), S_OK);
+    EXPECT_EQ(LocalPath(folder), home + "/Meine \"Dateien\"/neu");
+    EXPECT_TRUE(std::filesystem::is_directory(LocalPath(folder)));
+    std::filesystem::remove(GetConfigFolder() + "/user-dirs.dirs");
+}
+
+TEST_F(Desktop, ProxyIsTheOneOfTheDesktop)
+{
+    ProxyConfiguration proxy;
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+    SetEnvironmentVariableW(L"http_proxy", L"http://ignored:1");
+    ASSERT_TRUE(GetUserProxyConfiguration(proxy));
+    EXPECT_EQ(proxy.proxy, L"");
+    EXPECT_FALSE(proxy.autoDetect);
+
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"GNOME");
+    AddProgram("gsettings", "cat <<END\n"
+                            "org.gnome.system.proxy mode 'manual'\n"
+                            "org.gnome.system.proxy ignore-hosts ['localhost', '127.0.0.0/8']\n"
+                            "org.gnome.system.proxy.http host 'proxy.example'\n"
+                            "org.gnome.system.proxy.http port 8080\n"
+                            "org.gnome.system.proxy.https host ''\n"
+                            "org.gnome.system.proxy.https port 0\n"
+                            "END");
+    ASSERT_TRUE(GetUserProxyConfiguration(proxy));
+    EXPECT_EQ(proxy.proxy, L"proxy.example:8080");
+    EXPECT_EQ(proxy.proxyBypass, L"localhost;127.0.0.0/8");
+
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
+    std::ofstream(GetConfigFolder() + "/kioslaverc")
+        << "[Proxy Settings]\nProxyType=1\nhttpProxy=http://a.example 1\nhttpsProxy=http://b.example:2/\n";
+    ASSERT_TRUE(GetUserProxyConfiguration(proxy));
+    EXPECT_EQ(proxy.proxy, L"http=a.example:1;https=b.example:2");
+}
+
+TEST(Network, EscapedNamesComeBack)
+{
+    const std::pair<std::wstring_view, std::wstring_view> cases[] = {
+        {L"https://host/a?b=c&d#e", L"https://host/a?b=c&d#e"},
+        {L"a b\tc\"d", L"a%20b%09c%22d"},
+        {L"Gr\u00FC\u00DFe\U0001F600", L"Gr%C3%BC%C3%9Fe%F0%9F%98%80"},
+        {L"100% sure", L"100%25%20sure"},
+        {L"%", L"%25"}};
+    for (const auto& [plain, escaped] : cases) {
+        EXPECT_EQ(EscapeUrlText(plain), escaped);
+        EXPECT_EQ(EscapeUrlText(escaped), escaped);
+        EXPECT_EQ(UnescapeUrlText(escaped), plain);
+    }
+    EXPECT_EQ(UnescapeUrlText(L"a%00b%2"), L"a%00b%2");
+}
+
+// Puts a pipe in the place of standard output.
+class Console : public testing::Test {
+protected:
+    Console() : m_output(dup(STDOUT_FILENO))
+    {
+        int ends[2];
+        EXPECT_EQ(pipe(ends), 0);
+        m_reader = ends[0];
+        dup2(ends[1], STDOUT_FILENO);
+        close(ends[1]);
+    }
+    ~Console() override { Restore(); }
+
+    void Restore()
+    {
+        if (m_output >= 0) {
+            dup2(m_output, STDOUT_FILENO);
+            close(m_output);
+        }
+        m_output = -1;
+    }
+
+    int m_reader = -1;
+    int m_output;
+};
+
+TEST_F(Console, LongTextArrivesWholeThroughANonBlockingPipe)
+{
+    fcntl(STDOUT_FILENO, F_SETFL, O_NONBLOCK);
+    std::string received;
+    std::thread reader([&] {
+        char buffer[1000];
+        for (ssize_t size; (size = read(m_reader, buffer, sizeof(buffer))) > 0;)
+            received.append(buffer, size_t(size));
+    });
+    const std::wstring text(300'000, L'\u20AC');
+    const BOOL written = WriteConsoleText(text);
+    Restore();
+    reader.join();
+    close(m_reader);
+    EXPECT_TRUE(written);
+    EXPECT_EQ(received, Utf8FromWide(text));
+}
+
+TEST_F(Console, ClosedReaderIsAnAnswerAndNotTheEnd)
+{
+    close(m_reader);
+    const BOOL written = WriteConsoleText(L"nobody reads this");
+    const DWORD error = GetLastError();
+    Restore();
+    EXPECT_FALSE(written);
+    EXPECT_EQ(error, ERROR_BROKEN_PIPE);
+}
+
+} // namespace

@@ -1,0 +1,28 @@
+#pragma once
+// What a sample site can do wrong with a request.
+
+#include <cstdint>
+#include <string>
+
+struct Fault {
+    enum class Kind {
+        None,
+        Status,   // answers with the status `value` and a short text
+        Redirect, // to `location`, with the status `value`
+        Garbage,  // answers something that is not HTTP
+        Short,    // closes the connection after `value` bytes of the body
+        Reset,    // the same, with a reset
+        Stall,    // falls silent after `value` bytes of the body, until the client gives up
+        Wrong,    // changes the byte at the offset `value`
+        Slow,     // sends `value` bytes a second
+        Chunked,  // no length in advance; closes the connection after `value` bytes when that is not 0
+    };
+
+    Kind kind = Kind::None;
+    uint64_t value = 0;
+    int times = 0; // so many requests meet it; 0: all
+    std::string location = {};
+};
+
+// By the name of the kind in lower case. Throws std::invalid_argument.
+Fault::Kind FaultKindFromName(const std::string& name);

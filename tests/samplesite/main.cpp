@@ -1,0 +1,143 @@
+// A download site with one sample package, on this machine.
+
+#include "tests/samplesite/samplepackage.h"
+#include "tests/samplesite/samplesite.h"
+
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <iostream>
+#include <stdexcept>
+
+namespace {
+
+constexpr char Usage[] = R"(Usage: samplesite [options]
+Serves a package until it is ended by Ctrl+C or SIGTERM.
+
+  --port N            0 or nothing: any that is free
+  --https             with a certificate of its own, made now
+  --image-mib N       size of the image, 200 when not given
+  --fragment-mib N    size of its fragments, 8 when not given
+  --fault PATH KIND VALUE TIMES
+                      PATH may hold * and ?; TIMES 0 means always; KIND is one of
+                      status CODE, garbage 0, short BYTES, reset BYTES, stall BYTES,
+                      wrong OFFSET, slow BYTES-PER-SECOND, chunked BYTES
+)";
+
+struct PlannedFault {
+    std::string path;
+    Fault fault;
+};
+
+struct Settings {
+    SampleSite::Options site;
+    SamplePackage package;
+    std::vector<PlannedFault> faults;
+};
+
+class Arguments {
+public:
+    Arguments(int count, char** arguments) : m_next(arguments + 1), m_end(arguments + count) {}
+
+    bool AtEnd() const { return m_next == m_end; }
+    std::string Text()
+    {
+        if (AtEnd())
+            throw std::invalid_argument("a value is missing");
+        return *m_next++;
+    }
+    uint64_t Number() { return std::stoull(Text()); }
+
+private:
+    char** m_next;
+    char** m_end;
+};
+
+Settings ReadSettings(Arguments arguments)
+{
+    Settings settings;
+    settings.package.imageSize = 200 << 20;
+    settings.package.fragmentSize = 8 << 20;
+    while (!arguments.AtEnd()) {
+        const std::string option = arguments.Text();
+        if (option == "--port")
+            settings.site.port = uint16_t(arguments.Number());
+        else if (option == "--https")
+            settings.site.encrypted = true;
+        else if (option == "--image-mib")
+            settings.package.imageSize = arguments.Number() << 20;
+        else if (option == "--fragment-mib")
+            settings.package.fragmentSize = std::max<uint64_t>(1, arguments.Number()) << 20;
+        else if (option == "--fault") {
+            PlannedFault planned{arguments.Text(), {}};
+            planned.fault.kind = FaultKindFromName(arguments.Text());
+            planned.fault.value = arguments.Number();
+            planned.fault.times = int(arguments.Number());
+            settings.faults.push_back(planned);
+        } else
+            throw std::invalid_argument("unknown option: " + option);
+    }
+    return settings;
+}
+
+class TemporaryFolder {
+public:
+    TemporaryFolder()
+    {
+        std::string path = (std::filesystem::temp_directory_path() / "samplesite-XXXXXX").string();
+        if (!mkdtemp(path.data()))
+            throw std::system_error(errno, std::generic_category(), "mkdtemp");
+        m_path = path;
+    }
+    ~TemporaryFolder()
+    {
+        std::error_code ignored;
+        std::filesystem::remove_all(m_path, ignored);
+    }
+
+    const std::filesystem::path& GetPath() const { return m_path; }
+
+private:
+    std::filesystem::path m_path;
+};
+
+void Serve(Settings settings, const sigset_t& endSignals)
+{
+    const TemporaryFolder folder;
+    settings.site.folder = folder.GetPath();
+    MakeSamplePackage(folder.GetPath(), settings.package);
+    MakePackageList(folder.GetPath(), {settings.package});
+
+    SampleSite site(settings.site);
+    for (const PlannedFault& planned : settings.faults)
+        site.AddFault(planned.path, planned.fault);
+    std::cout << "Address: " << site.GetAddress() << "\nPackage: " << settings.package.guid
+              << "\nImage: " << settings.package.imageName << "\nMD5: " << settings.package.imageHash << "\n";
+    if (settings.site.encrypted)
+        std::cout << "Certificate: " << site.GetCertificateFile().string() << "\n";
+    std::cout << "Ready" << std::endl;
+
+    int signal = 0;
+    sigwait(&endSignals, &signal);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    // Blocked before any thread starts, so that only sigwait sees them.
+    sigset_t endSignals;
+    sigemptyset(&endSignals);
+    sigaddset(&endSignals, SIGINT);
+    sigaddset(&endSignals, SIGTERM);
+    sigprocmask(SIG_BLOCK, &endSignals, nullptr);
+    try {
+        Serve(ReadSettings({argc, argv}), endSignals);
+        return 0;
+    } catch (const std::exception& error) {
+        std::cerr << "samplesite: " << error.what() << "\n\n" << Usage;
+        return 1;
+    }
+}

@@ -1,0 +1,49 @@
+#pragma once
+// What a front end knows of its download: what to fetch and where to, how far it has come, and whether it failed. Plain
+// records without a lock; copy them between threads under one of your own.
+
+#include <cstdint>
+#include <string>
+
+enum class DownloadState : int32_t {
+    Idle = 0, // also: stopped by the user
+    LoadingPackageList = 1,
+    Preparing = 3,
+    Downloading = 4,
+    Verifying = 5,
+    Completed = 6,
+    Paused = 7,
+};
+
+struct DownloadStatus {
+    // Begins a new phase without an error. The sizes stay until new ones are known.
+    void Reset(DownloadState state)
+    {
+        State = state;
+        Failed = false;
+        ErrorMessage.clear();
+    }
+
+    void ClearSizes() { TotalSize = DownloadedSize = 0; }
+
+    uint8_t GetPercent() const { return TotalSize == 0 ? 0 : uint8_t(DownloadedSize * 100 / TotalSize); }
+
+    DownloadState State = DownloadState::Idle; // after a failure: the phase that failed
+    uint64_t TotalSize = 0;                    // bytes of the image
+    uint64_t DownloadedSize = 0;               // bytes written into it
+    bool Failed = false;
+    std::wstring ErrorMessage; // ready to show
+};
+
+enum class DownloadMode : int32_t {
+    Setup = 0, // installation package for an on-premises deployment
+    Appliance = 1,
+};
+
+struct DownloadParams {
+    std::wstring ResultPath; // file name of the image
+    std::wstring DestFolder;
+    std::wstring ListURL; // location of the download list, absolute or relative to the package list
+    std::wstring PackageGUID;
+    DownloadMode Mode = DownloadMode::Setup;
+};

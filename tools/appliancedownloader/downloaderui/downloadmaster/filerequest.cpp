@@ -1,0 +1,109 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+
+#include <cpprest/streams.h>
+
+using web::http::http_request;
+using web::http::http_response;
+using web::http::status_codes;
+
+namespace {
+
+bool IsRedirect(const http_response& response)
+{
+    switch (response.status_code()) {
+    case status_codes::MovedPermanently:
+    case status_codes::Found:
+    case status_codes::SeeOther:
+    case status_codes::TemporaryRedirect:
+    case status_codes::PermanentRedirect:
+        return response.headers().has("Location");
+    default:
+        return false;
+    }
+}
+
+pplx::task<void> WaitForBody(const http_response& response)
+{
+    return response.content_ready().then([](const http_response&) {});
+}
+
+} // namespace
+
+FileRequest::FileRequest(web::uri address, std::wstring targetPath)
+    : m_address(std::move(address))
+    , m_targetPath(std::move(targetPath))
+{
+}
+
+std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation)
+{
+    http_request request(web::http::methods::GET);
+    request.set_request_uri(m_address.resource());
+    LOG(DBG, L"Request:" << request.to_string());
+    request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_sink)));
+
+    const auto self = shared_from_this();
+    const auto done = std::make_shared<std::promise<void>>();
+    std::future<void> result = done->get_future();
+    GetHttpClient(m_address)
+        ->request(request, cancellation)
+        .then([self](pplx::task<http_response> answered) {
+            try {
+                return self->Receive(answered.get());
+            } catch (...) {
+                self->m_sink->Refuse(); // the library may wait for a decision
+                throw;
+            }
+        })
+        .then([done](pplx::task<void> received) {
+            try {
+                received.get();
+                done->set_value();
+            } catch (...) {
+                done->set_exception(std::current_exception());
+            }
+        });
+    return result;
+}
+
+pplx::task<void> FileRequest::Receive(const http_response& response)
+{
+    LOG(DBG, L"Response status code:" << response.status_code());
+    if (FollowsRedirect(response)) {
+        m_sink->Refuse();
+        return WaitForBody(response); // the connection can be used again
+    }
+    if (response.status_code() != status_codes::OK) {
+        LOG(DBG, L"Response:" << response.to_string());
+        throw HttpStatusError{response.status_code(), response.reason_phrase()};
+    }
+    m_contentLength = response.headers().content_length();
+    LOG(DBG, L"Content length: " << GetContentLength() << L" Content Type: " << response.headers().content_type());
+    OpenTarget();
+    return WaitForBody(response);
+}
+
+bool FileRequest::FollowsRedirect(const http_response& response)
+{
+    if (!IsRedirect(response))
+        return false;
+    const web::uri target = m_address.resolve_uri(response.headers().find("Location")->second);
+    if (m_address.scheme() == "https" && target.scheme() != "https") {
+        LOG(WARN, L"Redirect from https to '" << target.to_string() << L"' refused");
+        return false;
+    }
+    m_redirect = target;
+    return true;
+}
+
+void FileRequest::OpenTarget()
+{
+    DeleteFileW(m_targetPath.c_str());
+    const HANDLE file =
+        CreateFileW(m_targetPath.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL);
+    HRX hr = file != INVALID_HANDLE_VALUE;
+    m_sink->Accept(file);
+}

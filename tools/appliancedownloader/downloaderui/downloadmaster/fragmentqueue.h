@@ -1,0 +1,58 @@
+#pragma once
+// Hands the fragments of a download to its workers, first in, first out. Every operation may come from any thread.
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <utility>
+
+template <class Item>
+class CBlockingQueue {
+public:
+    // Accepted after Close too: a worker may have to put back what it holds.
+    void Push(Item item)
+    {
+        {
+            std::lock_guard lock(m_mutex);
+            m_items.push_back(std::move(item));
+        }
+        m_changed.notify_one();
+    }
+
+    // Waits while the queue is open and empty. False, with `item` as it was, when it is closed and empty.
+    bool Pop(Item& item)
+    {
+        std::unique_lock lock(m_mutex);
+        m_changed.wait(lock, [this] { return !m_items.empty() || m_closed; });
+        if (m_items.empty())
+            return false;
+        Item front = std::move(m_items.front());
+        m_items.pop_front();
+        lock.unlock();
+        item = std::move(front); // may destroy what `item` held
+        return true;
+    }
+
+    // For good: nobody waits any more.
+    void Close()
+    {
+        {
+            std::lock_guard lock(m_mutex);
+            m_closed = true;
+        }
+        m_changed.notify_all();
+    }
+
+    void Clear()
+    {
+        std::deque<Item> dropped; // destroyed outside the lock
+        std::lock_guard lock(m_mutex);
+        dropped.swap(m_items);
+    }
+
+private:
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::deque<Item> m_items;
+    bool m_closed = false;
+};

@@ -1,0 +1,69 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
+
+#include <cpprest/http_client.h>
+#include <pplx/threadpool.h>
+
+#include <map>
+#include <mutex>
+#include <string>
+
+using web::http::client::http_client;
+using web::http::client::http_client_config;
+
+namespace {
+
+struct ClientTable {
+    std::mutex mutex;
+    std::chrono::milliseconds timeout = std::chrono::seconds(120);
+    std::map<std::string, std::shared_ptr<http_client>> clients;
+};
+
+// Never destroyed: its connections belong to the library's thread, which ends later than any static object could.
+ClientTable& Table()
+{
+    static ClientTable& table = *new ClientTable;
+    return table;
+}
+
+} // namespace
+
+void InitializeTransferThread()
+{
+    static std::once_flag once;
+    std::call_once(once, [] {
+        try {
+            crossplat::threadpool::initialize_with_threads(1);
+        } catch (const std::exception&) {
+            LOG(ERR, L"The HTTP library was started before its thread count could be set");
+        }
+    });
+}
+
+std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
+{
+    InitializeTransferThread();
+    const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy();
+    const web::uri server = address.authority();
+
+    ClientTable& table = Table();
+    std::lock_guard lock(table.mutex);
+    std::shared_ptr<http_client>& client = table.clients[server.to_string() + " " + proxy.address().to_string()];
+    if (!client) {
+        http_client_config configuration;
+        configuration.set_proxy(proxy);
+        configuration.set_timeout(table.timeout);
+        configuration.set_max_redirects(0);
+        client = std::make_shared<http_client>(server, configuration);
+    }
+    return client;
+}
+
+void SetTransferTimeout(std::chrono::milliseconds timeout)
+{
+    ClientTable& table = Table();
+    std::lock_guard lock(table.mutex);
+    table.timeout = timeout;
+}

@@ -1,0 +1,70 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/imagefile.h"
+
+#include "common/errorhandling/errorhandling.h"
+
+#include <vector>
+
+namespace {
+
+constexpr size_t BlockSize = 0x100000;
+
+} // namespace
+
+bool ImageFile::Open(const std::wstring& path, uint64_t size)
+{
+    uint64_t oldSize = 0;
+    const bool wasThere = GetFileSizeByPath(path.c_str(), &oldSize) && oldSize == size;
+
+    auto file = std::make_shared<FileHandle>(CreateFileW(
+        path.c_str(), GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL));
+    HRX hr = file->IsValid();
+    hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
+    hr = SetEndOfFile(file->Get());
+
+    std::lock_guard lock(m_fileMutex);
+    m_file = std::move(file);
+    m_size = size;
+    return wasThere;
+}
+
+void ImageFile::Close()
+{
+    std::lock_guard lock(m_fileMutex);
+    m_file.reset();
+}
+
+void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
+{
+    const FileHandle fragment(
+        CreateFileW(fragmentPath.c_str(), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL));
+    HRX hr = fragment.IsValid();
+    const std::shared_ptr<FileHandle> image = GetFile();
+    CheckPointerOrThrow(image.get());
+    std::vector<std::byte> block(BlockSize);
+
+    std::lock_guard lock(m_writeMutex);
+    hr = SetFilePointerEx(image->Get(), int64_t(position), nullptr, FILE_BEGIN);
+    for (;;) {
+        DWORD size = 0;
+        hr = ReadFile(fragment.Get(), block.data(), DWORD(block.size()), &size);
+        if (size == 0)
+            return;
+        if (position > m_size || size > m_size - position)
+            ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
+        position += size;
+        DWORD written = 0;
+        hr = WriteFile(image->Get(), block.data(), size, &written);
+    }
+}
+
+void ImageFile::Flush()
+{
+    if (const std::shared_ptr<FileHandle> image = GetFile())
+        HRX hr = FlushFileBuffers(image->Get());
+}
+
+std::shared_ptr<FileHandle> ImageFile::GetFile()
+{
+    std::lock_guard lock(m_fileMutex);
+    return m_file;
+}

@@ -1,0 +1,15 @@
+#pragma once
+// Keeps an unfinished download findable: the next logon starts the program once, and the program finds the download's
+// working folder. Without state, from any thread. A failure is logged and answered with false or an empty text.
+
+#include <string>
+
+class CRunManager {
+public:
+    bool AddStart(const std::wstring& valueName);
+    bool RemoveStart(const std::wstring& valueName);
+
+    bool SetProgressPath(const std::wstring& valueName, const std::wstring& workingFolder);
+    std::wstring GetProgressPath(const std::wstring& valueName); // at most 259 characters, else empty
+    bool RemoveProgressPath(const std::wstring& valueName);
+};

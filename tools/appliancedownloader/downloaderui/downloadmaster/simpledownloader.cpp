@@ -1,0 +1,165 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/helpers/paths.h"
+#include "platform/network.h"
+#include "platform/text.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/plainfilename.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
+
+#include <pplx/threadpool.h>
+
+namespace {
+
+constexpr int MaxRedirects = 10;
+constexpr std::chrono::milliseconds PollInterval(500);
+
+std::wstring MakeTargetPath(std::wstring folder, const std::wstring& url)
+{
+    const std::wstring name = UnescapeUrlText(GetFileName(url));
+    if (!IsPlainFileName(name))
+        ThrowHR(E_INVALIDARG);
+    AppendTrailingSeparator(folder);
+    return folder + name;
+}
+
+} // namespace
+
+struct CSimpleDownloader::Cancellation {
+    // The library may be starting the next read while another thread closes its socket: only its own thread cancels.
+    void Post() const
+    {
+        InitializeTransferThread();
+        crossplat::threadpool::shared_instance().service().post([copy = source] { copy.cancel(); });
+    }
+
+    pplx::cancellation_token_source source;
+    std::atomic<bool> requested = false;
+};
+
+CSimpleDownloader::CSimpleDownloader() : m_cancellation(std::make_unique<Cancellation>())
+{
+}
+
+CSimpleDownloader::~CSimpleDownloader() = default;
+
+bool CSimpleDownloader::DownloadFile(const std::wstring& url, const std::wstring& folder,
+                                     const ProgressCallback& progress)
+{
+    TraceScope trace(DBG, L"CSimpleDownloader::DownloadFile");
+    State idle = State::Idle;
+    if (!m_state.compare_exchange_strong(idle, State::Running))
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_NOT_SUPPORTED));
+
+    try {
+        m_targetPath = MakeTargetPath(folder, url);
+        Transfer(url, progress);
+        m_state = State::Completed;
+        return true;
+    } catch (...) {
+        RecordFailure();
+        m_state = m_cancellation->requested ? State::Cancelled : State::Failed;
+        m_cancellation->Post(); // the body of a refused answer may still be coming in
+        return false;
+    }
+}
+
+bool CSimpleDownloader::DownloadFileEx(const std::wstring& url, const std::wstring& folder,
+                                       const std::atomic<bool>& stop)
+{
+    return DownloadFile(url, folder, [this, &stop](uint64_t, uint64_t) {
+        if (stop)
+            Cancel();
+    });
+}
+
+void CSimpleDownloader::Cancel()
+{
+    LOG(DBG, L"Canceling");
+    m_cancellation->requested = true;
+    m_cancellation->Post();
+}
+
+bool CSimpleDownloader::IsCanceled() const
+{
+    return m_state == State::Cancelled;
+}
+
+void CSimpleDownloader::GetLastError(uint32_t& code, std::wstring& text) const
+{
+    code = m_lastError;
+    text = m_lastErrorText;
+}
+
+bool CSimpleDownloader::IsCertificateRefused() const
+{
+    return m_certificateRefused;
+}
+
+void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback& progress)
+{
+    LOG(DBG, L"URL:" << url);
+    web::uri address(Utf8FromWide(url));
+    for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
+        const auto request = std::make_shared<FileRequest>(address, m_targetPath);
+        std::future<void> done = request->Send(m_cancellation->source.get_token());
+        for (auto status = std::future_status::timeout; status != std::future_status::ready;) {
+            status = done.wait_for(PollInterval);
+            LogProgress(request->GetWritten(), request->GetContentLength());
+            if (progress)
+                progress(request->GetWritten(), request->GetContentLength());
+        }
+
+        const bool incomplete = request->GetWritten() < request->GetContentLength();
+        if (incomplete)
+            DeleteFileW(m_targetPath.c_str());
+        done.get();
+        if (incomplete)
+            ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
+        if (request->GetRedirect().is_empty())
+            return;
+        address = request->GetRedirect();
+    }
+    ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_REDIRECT_FAILED));
+}
+
+void CSimpleDownloader::LogProgress(uint64_t completed, uint64_t total) const
+{
+    LOG(DBG, L"Progress for '" << GetFileName(m_targetPath) << L"': " << (total == 0 ? 0 : completed * 100 / total)
+                               << L"% Filesize:" << total << L" Completed:" << completed);
+}
+
+// Only inside a catch block: tells the exception in flight by a number and a text that a user can read.
+void CSimpleDownloader::RecordFailure()
+{
+    try {
+        throw;
+    } catch (const HttpStatusError& error) {
+        SetLastError(error.status, WideFromUtf8(error.reason));
+    } catch (const web::http::http_exception& error) {
+        LOG(DBG, L"Transport error " << error.error_code().value() << L": " << error.what());
+        m_certificateRefused = IsCertificateError(error);
+        const uint32_t code = TransportErrorCode(error);
+        SetLastError(code, LookupErrorMessage(HRESULT_FROM_WIN32(code)));
+    } catch (const pplx::task_canceled&) {
+        SetLastError(uint32_t(E_ABORT), LookupErrorMessage(E_ABORT));
+    } catch (const HRX& error) {
+        SetLastError(uint32_t(error.GetCode()), FormatErrorText(error, ErrorTextDescriptionOnly));
+    } catch (const std::exception& error) {
+        SetLastError(uint32_t(E_FAIL), WideFromUtf8(error.what()));
+    } catch (...) {
+        SetLastError(uint32_t(E_FAIL), LookupErrorMessage(E_FAIL));
+    }
+}
+
+void CSimpleDownloader::SetLastError(uint32_t code, const std::wstring& text)
+{
+    m_lastError = code;
+    m_lastErrorText = text;
+    if (m_cancellation->requested)
+        LOG(WARN, L"CSimpleDownloader::DownloadFile failed: The call is canceled");
+    else
+        LOG(ERR, L"CSimpleDownloader::DownloadFile failed: Error code:" << code << L" : " << text);
+}

@@ -1,0 +1,92 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/helpers/strings.h"
+#include "platform/network.h"
+#include "platform/text.h"
+
+#include <cpprest/http_client.h>
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace {
+
+constexpr std::wstring_view HttpEntry = L"http=";
+
+// The settings may name one proxy, or a list with one for each scheme: "http=one:8080;https=two:8080".
+std::wstring ChooseEntry(const std::wstring& proxies)
+{
+    std::wstring chosen;
+    for (const std::wstring& piece : SplitString(proxies, L";", SplitSkipEmpty)) {
+        const std::wstring entry = Trim(piece);
+        if (entry.starts_with(HttpEntry))
+            return entry.substr(HttpEntry.size());
+        if (chosen.empty())
+            chosen = entry.substr(entry.find(L'=') + 1); // npos + 1 is 0: an entry without a scheme is taken whole
+    }
+    return chosen;
+}
+
+std::wstring_view WithoutScheme(std::wstring_view address)
+{
+    const size_t separator = address.find(L"://");
+    return separator == address.npos ? address : address.substr(separator + 3);
+}
+
+std::wstring_view WithoutUser(std::wstring_view address)
+{
+    return address.substr(address.rfind(L'@') + 1);
+}
+
+std::optional<web::web_proxy> ProxyFromText(const std::wstring& text)
+{
+    const std::wstring entry = ChooseEntry(text);
+    const std::wstring_view address = WithoutScheme(entry);
+    LOG(DBG, L"Proxy:" << WithoutUser(address));
+    try {
+        const web::uri uri("http://" + Utf8FromWide(address));
+        if (!uri.host().empty())
+            return web::web_proxy(uri);
+    } catch (const web::uri_exception&) {
+    }
+    LOG(WARN, L"The proxy setting names no usable proxy; connecting directly");
+    return std::nullopt;
+}
+
+web::web_proxy ChooseProxy(const ProxyConfiguration& settings)
+{
+    if (!settings.proxy.empty())
+        return ProxyFromText(settings.proxy).value_or(web::web_proxy(web::web_proxy::disabled));
+    if (settings.autoDetect) {
+        LOG(DBG, L"Proxy: use_auto_discover");
+        return web::web_proxy::use_auto_discovery;
+    }
+    LOG(DBG, L"Proxy: disabled");
+    return web::web_proxy::disabled;
+}
+
+} // namespace
+
+CWebProxy* CWebProxy::GetInstance()
+{
+    static CWebProxy instance;
+    return &instance;
+}
+
+void CWebProxy::InitProxy()
+{
+    TraceScope trace(DBG, L"CWebProxy::InitProxy");
+    ProxyConfiguration settings;
+    HRX hr = GetUserProxyConfiguration(settings);
+    auto proxy = std::make_shared<const web::web_proxy>(ChooseProxy(settings));
+    std::lock_guard lock(m_mutex);
+    m_proxy.swap(proxy);
+}
+
+web::web_proxy CWebProxy::GetProxy() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_proxy ? *m_proxy : web::web_proxy();
+}

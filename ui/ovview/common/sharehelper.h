@@ -1,0 +1,67 @@
+#pragma once
+// Reaches files on network shares, or on this machine, under an account other than the process's own.
+//
+// Everything here is a scope: it belongs to the thread that made it and is undone, in reverse order, when it is
+// destroyed. Where the system cannot serve an account or a share, the constructor throws that as an HRX.
+
+#include "platform/handle.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace ShareHelper {
+
+// "\\server\share" of a path on a share; empty for any other path.
+std::wstring GetShareRoot(const std::wstring& path);
+
+// A name without a domain is one of this machine.
+std::wstring QualifyUserName(const std::wstring& userName);
+
+// What a service account gives in place of a password, to be logged on as a service. It opens nothing by itself.
+constexpr std::wstring_view ServiceAccountMarker = L"svc:{6E0B9C5D-2F1A-4C27-9B8E-7D43A1F05C96}";
+bool IsServiceAccountLogon(std::wstring_view userName, std::wstring_view password);
+
+enum LogonType : int { LogonNetwork = 3, LogonService = 5, LogonNewCredentials = 9 };
+LogonType GetLogonType(std::wstring_view userName, std::wstring_view password, bool newCredentials,
+                       std::optional<LogonType> explicitType = {});
+
+class Impersonator {
+public:
+    Impersonator() = default;
+    // Null stands for "none".
+    Impersonator(const wchar_t* userName, const wchar_t* domain, const wchar_t* password);
+    Impersonator(const std::wstring& userName, const std::wstring& password);
+    Impersonator(Impersonator&& other) noexcept;
+    Impersonator& operator=(Impersonator&& other) noexcept;
+    ~Impersonator();
+
+private:
+    HANDLE m_token = nullptr;
+};
+
+Impersonator ImpersonateNetworkService(bool skip);
+
+class NetworkResource {
+public:
+    NetworkResource() = default;
+    NetworkResource(const std::wstring& remoteName, const std::wstring& userName, const std::wstring& password);
+    NetworkResource(NetworkResource&& other) noexcept;
+    NetworkResource& operator=(NetworkResource&& other) noexcept;
+    ~NetworkResource();
+
+private:
+    std::wstring m_remoteName;
+};
+
+// Makes one path readable under the given account. An empty user name asks for nothing.
+class ShareAccessScope {
+public:
+    ShareAccessScope(const std::wstring& path, const std::wstring& userName, const std::wstring& password);
+
+private:
+    Impersonator m_impersonator;
+    NetworkResource m_connection;
+};
+
+} // namespace ShareHelper
