@@ -90,7 +90,7 @@ CHVNodeImpl::CHVNodeImpl(const CHVNodeImpl& source, bool ownAttributes)
     TraceScope trace(DBG3, L"CHVNodeImpl::CHVNodeImpl");
     LOG(DBG3, L"Cloning: Name=" << Name() << L" Type=" << m_type);
     if (ownAttributes && m_attributes)
-        EnsureOwnAttributes();
+        OwnAttributes();
 }
 
 // Children that somebody else still holds live on without a parent.
@@ -242,8 +242,7 @@ HRESULT CHVNodeImpl::SetAttribute(const wchar_t* name, uint16_t valueType, const
         if (!IsValidValue(valueType, data, size))
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         std::lock_guard lock(m_mutex);
-        EnsureOwnAttributes();
-        m_attributes->Set(name, valueType, {static_cast<const std::byte*>(data), size});
+        OwnAttributes().Set(name, valueType, {static_cast<const std::byte*>(data), size});
         return S_OK;
     });
 }
@@ -258,8 +257,7 @@ HRESULT CHVNodeImpl::DeleteAttribute(const wchar_t* name)
             m_attributes = nullptr;
             return S_OK;
         }
-        EnsureOwnAttributes();
-        return m_attributes->Remove(name) ? S_OK : NotFound(L"DeleteAttribute", L"Attribute", name);
+        return OwnAttributes().Remove(name) ? S_OK : NotFound(L"DeleteAttribute", L"Attribute", name);
     });
 }
 
@@ -330,11 +328,11 @@ HRESULT CHVNodeImpl::SetAttributeFlag(const wchar_t* name, BOOL set)
         std::lock_guard lock(m_mutex);
         if (!m_attributes)
             return S_OK;
-        EnsureOwnAttributes();
         std::vector<Attribute*> attributes;
+        AttributeSet& own = OwnAttributes();
         if (!name)
-            GetSortedAttributes(attributes);
-        else if (Attribute* attribute = m_attributes->Find(name))
+            own.GetSorted(attributes);
+        else if (Attribute* attribute = own.Find(name))
             attributes.push_back(attribute);
         for (Attribute* attribute : attributes)
             attribute->flagged = set != FALSE;
@@ -371,12 +369,13 @@ void CHVNodeImpl::GetSortedAttributes(std::vector<Attribute*>& attributes) const
         m_attributes->GetSorted(attributes);
 }
 
-void CHVNodeImpl::EnsureOwnAttributes()
+AttributeSet& CHVNodeImpl::OwnAttributes()
 {
     if (!m_attributes)
         m_attributes = AttributeSetPtr(new AttributeSet, true);
     else if (m_attributes->IsShared())
         m_attributes = AttributeSetPtr(new AttributeSet(*m_attributes), true);
+    return *m_attributes;
 }
 
 HRESULT CHVNodeImpl::AddChild(IHVNode* child)

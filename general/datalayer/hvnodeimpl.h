@@ -57,6 +57,10 @@ public:
     std::wstring_view Type() const { return m_type; }
     void GetSortedAttributes(std::vector<Attribute*>& attributes) const;
     std::span<const HVNodeImplPtr> Children() const;
+    AttributeSet& OwnAttributes(); // to write to
+
+    // AddChild for those who have the nodes already. Takes the locks itself, and must not be called under any other.
+    HRESULT AttachChild(CHVNodeImpl* child);
 
 private:
     struct ChildList {
@@ -69,10 +73,8 @@ private:
     NodePathPtr ChangePath(NodeNameKind kind, std::wstring_view text, bool hasParent) const;
     void SetPath(const NodePathPtr& path);
     bool PvtRenameChild(CHVNodeImpl* child, std::wstring_view name);
-    HRESULT AttachChild(CHVNodeImpl* child);
     HVNodeImplPtr DetachChild(size_t index);
     HVNodeImplPtr CloneNode(int32_t depth, bool ownAttributes);
-    void EnsureOwnAttributes();
     HRESULT CopyAttributeNames(bool onlyFlagged, wchar_t* buffer, uint32_t* length);
 
     template <class Value>

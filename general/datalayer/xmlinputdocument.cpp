@@ -1,21 +1,17 @@
 #include "general/datalayer/xmlinputdocument.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "general/datalayer/attributevalue.h"
-#include "general/datalayer/xmldocumentlimits.h"
 #include "general/datalayer/xmlnodedeserializer.h"
 #include "platform/text.h"
-
-struct CXMLInputDocument::Value {
-    uint16_t type = HVValueType::Empty;
-    const std::byte* data = nullptr;
-    uint32_t size = 0;
-};
 
 namespace {
 
 using XmlElement = rapidxml::xml_node<char>;
 using XmlAttribute = rapidxml::xml_attribute<char>;
+
+// A node without anything in it, with a name that is generated.
+constexpr size_t MemoryOfNode = 400;
+constexpr size_t MaximumMemory = size_t(512) << 20;
 
 // Every name of the format is one letter, but for the root.
 bool IsNamed(const rapidxml::xml_base<char>& item, char name)
@@ -31,17 +27,30 @@ const XmlAttribute* FindXmlAttribute(const XmlElement& element, char name)
     return attribute;
 }
 
-std::wstring WideValue(const XmlAttribute& attribute)
+std::string_view TextOf(const XmlAttribute& attribute)
 {
-    return WideFromUtf8({attribute.value(), attribute.value_size()});
+    return {attribute.value(), attribute.value_size()};
 }
 
-uint16_t ParseType(const XmlAttribute& attribute)
+// As WideFromUtf8, for a buffer that keeps its memory: a document has hundreds of thousands of short ASCII texts.
+void AssignWide(std::wstring& wide, std::string_view text)
 {
-    const std::wstring text = WideValue(attribute);
+    wide.resize(text.size());
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (uint8_t(text[i]) >= 0x80) {
+            wide = WideFromUtf8(text);
+            return;
+        }
+        wide[i] = wchar_t(text[i]);
+    }
+}
+
+uint16_t ParseType(std::string_view text)
+{
+    const std::wstring wide = WideFromUtf8(text);
     TextNumberEnd end;
-    const uint32_t type = TextToUInt32(text, 0, &end);
-    if (end.length != text.size() || type > 0xFFFF)
+    const uint32_t type = TextToUInt32(wide, 0, &end);
+    if (end.length != wide.size() || type > 0xFFFF)
         ThrowHR(E_INVALIDARG);
     return uint16_t(type);
 }
@@ -53,55 +62,54 @@ CXMLInputDocument::CXMLInputDocument(uint32_t options, std::string text)
     , m_text(std::move(text))
     , m_document(std::make_unique<rapidxml::xml_document<char>>())
 {
-    CheckXmlDocumentLimits(m_text.c_str());
-    try {
-        m_document->parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_element_values>(m_text.data());
-    } catch (const rapidxml::parse_error& error) {
-        const std::wstring details = L" (" + WideFromUtf8(error.what()) + L")";
-        HRX hr = SetErrorInfoFromHResultWithText(HVNODE_E_XML_SYNTAX, details.c_str());
-    }
+    ParseXml(m_text.data(), *m_document);
     const Element* root = m_document->first_node();
     if (!root || std::string_view(root->name(), root->name_size()) != "nr")
         ThrowHR(HVNODE_E_XML_FORMAT);
     m_cursor = root->first_node();
 }
 
-HVNodePtr CXMLInputDocument::ReadNode()
+HVNodeImplPtr CXMLInputDocument::ReadNode()
 {
     if (!IsNamed(*m_cursor, 'n'))
         ThrowHR(HVNODE_E_XML_FORMAT);
-    HVNodePtr node = CreateNode(*m_cursor);
-    ReadContents(*m_cursor, node);
+    HVNodeImplPtr node = CreateNode(*m_cursor);
+    ReadContents(*m_cursor, *node, 1);
     m_cursor = m_cursor->next_sibling();
     return node;
 }
 
-HVNodePtr CXMLInputDocument::CreateNode(const Element& element) const
+HVNodeImplPtr CXMLInputDocument::CreateNode(const Element& element)
 {
     const XmlAttribute* name = FindXmlAttribute(element, 'n');
     const XmlAttribute* type = FindXmlAttribute(element, 't');
-    const std::wstring nameText = name ? WideValue(*name) : std::wstring();
-    const std::wstring typeText = type ? WideValue(*type) : std::wstring();
-    return HVNodePtr(name ? nameText.c_str() : nullptr, type ? typeText.c_str() : nullptr);
+    AssignWide(m_name, name ? TextOf(*name) : std::string_view());
+    AssignWide(m_wideText, type ? TextOf(*type) : std::string_view());
+    CountMemory(MemoryOfNode + (m_name.size() + m_wideText.size()) * sizeof(wchar_t));
+    HRESULT result = S_OK;
+    return HVNodeImplPtr(
+        CComponentObject<CHVNodeImpl>::Create(result, name ? m_name.c_str() : nullptr, m_wideText.c_str()), true);
 }
 
 // Children join their parent while they are still empty: joining passes the parent's path on to everything below.
-void CXMLInputDocument::ReadContents(const Element& element, HVNodePtr& node)
+void CXMLInputDocument::ReadContents(const Element& element, CHVNodeImpl& node, int32_t level)
 {
+    if (level > MaximumNodeLevels)
+        ThrowHR(HVNODE_E_XML_FORMAT);
     for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
         if (IsNamed(*each, 'a')) {
-            ReadAttribute(*each, node);
+            ReadAttribute(*each, node.OwnAttributes());
         } else if (IsNamed(*each, 'n')) {
-            HVNodePtr child = CreateNode(*each);
-            node.AddChild(child);
-            ReadContents(*each, child);
+            const HVNodeImplPtr child = CreateNode(*each);
+            HRX hr = node.AttachChild(child.Get());
+            ReadContents(*each, *child, level + 1);
         } else {
             ThrowHR(HVNODE_E_XML_FORMAT);
         }
     }
 }
 
-void CXMLInputDocument::ReadAttribute(const Element& element, HVNodePtr& node)
+void CXMLInputDocument::ReadAttribute(const Element& element, AttributeSet& attributes)
 {
     const XmlAttribute* name = FindXmlAttribute(element, 'n');
     if (!name)
@@ -109,16 +117,18 @@ void CXMLInputDocument::ReadAttribute(const Element& element, HVNodePtr& node)
     const XmlAttribute* type = m_options & ReadWithoutTypes ? nullptr : FindXmlAttribute(element, 't');
     Value value = ReadValue(element);
     if (type)
-        RestoreType(value, ParseType(*type));
-    node.SetAttributeRaw(WideValue(*name), value.type, value.data, value.size);
+        RestoreType(value, ParseType(TextOf(*type)));
+    AssignWide(m_name, TextOf(*name));
+    CountMemory(sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size);
+    attributes.Set(m_name.c_str(), value.type, value.bytes);
 }
 
 CXMLInputDocument::Value CXMLInputDocument::ReadValue(const Element& element)
 {
     // The parser has put a NUL behind each value.
     if (const XmlAttribute* value = FindXmlAttribute(element, 'v'))
-        return {HVValueType::Utf8String, reinterpret_cast<const std::byte*>(value->value()),
-                uint32_t(value->value_size() + 1)};
+        return {HVValueType::Utf8String,
+                {reinterpret_cast<const std::byte*>(value->value()), uint32_t(value->value_size() + 1)}};
     m_list.clear();
     bool isList = false;
     for (const Element* item = element.first_node(); item; item = item->next_sibling()) {
@@ -131,24 +141,37 @@ CXMLInputDocument::Value CXMLInputDocument::ReadValue(const Element& element)
         isList = true;
     }
     if (!isList)
-        return {};
-    return {HVValueType::ListOf(HVValueType::Utf8String), reinterpret_cast<const std::byte*>(m_list.data()),
-            uint32_t(m_list.size())};
+        return {HVValueType::Empty, {}};
+    return {HVValueType::ListOf(HVValueType::Utf8String),
+            {reinterpret_cast<const std::byte*>(m_list.data()), uint32_t(m_list.size())}};
 }
 
 void CXMLInputDocument::RestoreType(Value& value, uint16_t type)
 {
+    const bool isText = value.type == HVValueType::Utf8String;
+    const std::string_view text(reinterpret_cast<const char*>(value.bytes.data), isText ? value.bytes.size - 1 : 0);
+    if (isText && type == HVValueType::Utf16String) { // by far the most frequent
+        AssignWide(m_wideText, text);
+        value = {type,
+                 {reinterpret_cast<const std::byte*>(m_wideText.c_str()),
+                  uint32_t((m_wideText.size() + 1) * sizeof(wchar_t))}};
+        return;
+    }
     try {
-        ConvertValueInPlace(value.type, value.data, value.size, type, m_conversion);
+        ConvertValueInPlace(value.type, value.bytes.data, value.bytes.size, type, m_conversion);
     } catch (const HRX& error) {
-        const bool isText = value.type == HVValueType::Utf8String;
-        LOG(WARN,
-            L"Cannot restore the original value type "
-                << type << L" for value: '"
-                << (isText ? std::string_view(reinterpret_cast<const char*>(value.data), value.size - 1) : "<n/a>")
-                << L"' stored as type " << value.type << L": " << error);
+        LOG(WARN, L"Cannot restore the original value type " << type << L" for value: '" << (isText ? text : "<n/a>")
+                                                             << L"' stored as type " << value.type << L": " << error);
         if (m_options & ReadTypesStrictly)
             throw;
         LOG(WARN, L"The value type left unchanged");
     }
+}
+
+// A short document can make many nodes.
+void CXMLInputDocument::CountMemory(size_t size)
+{
+    m_memory += size;
+    if (m_memory > MaximumMemory)
+        ThrowHR(HVNODE_E_XML_FORMAT);
 }

@@ -1,10 +1,9 @@
 #pragma once
 // A parsed XML node document, from which nodes are built one after the other.
 
-#include "general/datalayer/hvnodeptr.h"
+#include "general/datalayer/hvnodeimpl.h"
+#include "general/datalayer/xmlparser.h"
 
-#include <memory>
-#include <rapidxml/rapidxml.hpp>
 #include <string>
 
 class CXMLInputDocument {
@@ -14,23 +13,31 @@ public:
 
     bool AtEnd() const { return !m_cursor; }
     // The next top-level node. A failure leaves the document where it was.
-    HVNodePtr ReadNode();
+    HVNodeImplPtr ReadNode();
 
 private:
     using Element = rapidxml::xml_node<char>;
-    struct Value;
+    using XmlAttribute = rapidxml::xml_attribute<char>;
+    struct Value {
+        uint16_t type;
+        ValueBlob bytes;
+    };
 
-    HVNodePtr CreateNode(const Element& element) const;
-    void ReadContents(const Element& element, HVNodePtr& node);
-    void ReadAttribute(const Element& element, HVNodePtr& node);
+    HVNodeImplPtr CreateNode(const Element& element);
+    void ReadContents(const Element& element, CHVNodeImpl& node, int32_t level);
+    void ReadAttribute(const Element& element, AttributeSet& attributes);
     Value ReadValue(const Element& element);
     void RestoreType(Value& value, uint16_t type);
+    void CountMemory(size_t size);
 
     const uint32_t m_options;
     std::string m_text; // the parsed document points into it
     std::unique_ptr<rapidxml::xml_document<char>> m_document;
     const Element* m_cursor = nullptr;
-    // Used again for every value.
+    size_t m_memory = 0; // that the nodes have taken so far
+    // Used again for every attribute.
+    std::wstring m_name;
+    std::wstring m_wideText;
     std::string m_list;
     std::vector<std::byte> m_conversion;
 };

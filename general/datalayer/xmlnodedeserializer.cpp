@@ -2,7 +2,6 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "general/componentslib/componentobject.h"
-#include "general/datalayer/xmldocumentlimits.h"
 #include "general/datalayer/xmlinputdocument.h"
 #include "general/datalayer/xmlnodeserializer.h"
 
@@ -19,7 +18,7 @@ public:
         if (!nodes)
             return E_POINTER;
         return InterfaceBody([&] {
-            std::vector<HVNodePtr> batch;
+            std::vector<HVNodeImplPtr> batch;
             while (batch.size() < count && !m_document.AtEnd())
                 batch.push_back(m_document.ReadNode());
             for (size_t i = 0; i < batch.size(); ++i)
@@ -41,7 +40,7 @@ std::string ReadText(NodeTextReadFn reader, void* context)
         uint32_t size = 0;
         HRX hr = reader(&piece, &size, &end, context);
         text.append(static_cast<const char*>(piece), size);
-        if (text.size() > MaximumXmlMemory / MemoryPerXmlCharacter)
+        if (text.size() > MaximumXmlText)
             ThrowHR(HVNODE_E_XML_FORMAT);
     }
     return text;

@@ -34,8 +34,11 @@ WindowHost* StartHost()
     const std::lock_guard lock(starting);
     if (!hostThread && factory) {
         host = factory.load()();
-        if (host)
+        if (host) {
             hostThread = GetCurrentThreadId();
+            *CurrentInput() = {};
+            CurrentInput()->pointer = host->PointerPosition();
+        }
     }
     return CurrentHost();
 }

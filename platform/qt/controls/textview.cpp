@@ -182,23 +182,22 @@ QRect TextView::CaretIn(int position) const
 
 QPoint TextView::PlaceOf(int position) const
 {
-    return CaretIn(position).topLeft() - m_scrolled + m_room.topLeft();
+    return CaretIn(position).topLeft() + Corner();
 }
 
 QRect TextView::CaretArea() const
 {
-    return CaretIn(m_cursor.position()).translated(m_room.topLeft() - m_scrolled - QPoint(0, m_rise));
+    return CaretIn(m_cursor.position()).translated(Corner());
 }
 
 int TextView::PositionAt(QPoint point) const
 {
-    const QPointF inside = point - m_room.topLeft() + m_scrolled;
-    return std::clamp(Shown().documentLayout()->hitTest(inside, Qt::FuzzyHit), 0, Length());
+    return std::clamp(Shown().documentLayout()->hitTest(point - Corner(), Qt::FuzzyHit), 0, Length());
 }
 
 QString TextView::LinkAt(QPoint point, int& from, int& to) const
 {
-    const int position = Shown().documentLayout()->hitTest(point - m_room.topLeft() + m_scrolled, Qt::ExactHit);
+    const int position = Shown().documentLayout()->hitTest(point - Corner(), Qt::ExactHit);
     if (position < 0 || !m_room.contains(point))
         return {};
     const QTextBlock block = m_document.findBlock(position);
@@ -225,7 +224,7 @@ void TextView::Paint(QPainter& painter, const Look& look) const
 {
     painter.save();
     painter.setClipRect(m_room, Qt::IntersectClip);
-    PaintAt(painter, m_room.topLeft() - m_scrolled, look);
+    PaintAt(painter, Corner(), look);
     painter.restore();
 }
 
@@ -244,7 +243,7 @@ void TextView::PaintAt(QPainter& painter, QPoint corner, const Look& look) const
         context.selections.append({selected, format});
     }
     painter.save();
-    painter.translate(corner - QPoint(0, m_rise));
+    painter.translate(corner);
     Shown().documentLayout()->draw(&painter, context);
     painter.restore();
 }

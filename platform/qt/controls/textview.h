@@ -68,6 +68,8 @@ public:
 private:
     QTextDocument& Shown() const { return m_mask ? *m_mask : m_document; }
     void LayOut();
+    // Where the text begins, in client coordinates.
+    QPoint Corner() const { return m_room.topLeft() - m_scrolled - QPoint(0, m_rise); }
     QRect CaretIn(int position) const; // in the text
 
     std::wstring m_lineEnd;

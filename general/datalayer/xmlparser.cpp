@@ -1,0 +1,45 @@
+#include "general/datalayer/xmlparser.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "general/datalayer/hvnode.h"
+#include "platform/text.h"
+
+namespace {
+
+constexpr size_t MaximumMemory = size_t(512) << 20;
+constexpr ptrdiff_t MaximumStack = 2 << 20; // some thousand levels of elements, and a fraction of a thread's stack
+
+// The parser recurses into elements and knows no limits. But it asks for memory after every few hundred elements, and
+// that is where a document is stopped.
+struct ParserUse {
+    const char* stackStart;
+    size_t memory;
+};
+thread_local ParserUse use;
+
+const char* StackPosition()
+{
+    return static_cast<const char*>(__builtin_frame_address(0));
+}
+
+void* AllocateWithinLimits(size_t size)
+{
+    use.memory += size;
+    if (use.memory > MaximumMemory || use.stackStart - StackPosition() > MaximumStack)
+        ThrowHR(HVNODE_E_XML_FORMAT);
+    return new char[size]; // the parser deletes it as such
+}
+
+} // namespace
+
+void ParseXml(char* text, rapidxml::xml_document<char>& document)
+{
+    use = {StackPosition(), 0};
+    document.set_allocator(&AllocateWithinLimits, nullptr);
+    try {
+        document.parse<rapidxml::parse_no_data_nodes | rapidxml::parse_no_element_values>(text);
+    } catch (const rapidxml::parse_error& error) {
+        const std::wstring details = L" (" + WideFromUtf8(error.what()) + L")";
+        HRX hr = SetErrorInfoFromHResultWithText(HVNODE_E_XML_SYNTAX, details.c_str());
+    }
+}

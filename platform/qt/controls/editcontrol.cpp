@@ -1,0 +1,194 @@
+// "EDIT": a box for plain text.
+
+#include "platform/messages.h"
+#include "platform/qt/controls/balloon.h"
+#include "platform/qt/controls/textcontrol.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int StandardMargin = 3;
+constexpr int EdgeWidth = 1; // between the window's edge and the margin
+
+class EditControl final : public TextControl {
+public:
+    explicit EditControl(HWND window) : TextControl(window, L"\r\n")
+    {
+        const Qt::Alignment alignment = HasStyle(ES_CENTER)  ? Qt::AlignHCenter
+                                        : HasStyle(ES_RIGHT) ? Qt::AlignRight
+                                                             : Qt::AlignLeft;
+        View().SetWrapping(IsMultiLine() && !HasStyle(ES_AUTOHSCROLL), alignment);
+        View().SetMasked(HasStyle(ES_PASSWORD));
+        PlaceText();
+    }
+
+    LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    UINT ColorMessage() const override
+    {
+        return HasStyle(ES_READONLY) || !IsWindowEnabled(Window()) ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT;
+    }
+    void TextChanged() override;
+    void Scrolled(bool across, bool down) override;
+    QString Accept(const QString& text, bool typed) const override;
+    void UserActed() override { m_balloon.Hide(); }
+
+    void PlaceText();
+    void SetText(const wchar_t* text);
+    QString FitCase(const QString& text) const;
+    void ScrollLines(int characters, int lines);
+    int FirstVisibleLine() const;
+    int LineStart(int line) const;
+    int LineLength(int position) const;
+
+    int m_leftMargin = StandardMargin;
+    int m_rightMargin = StandardMargin;
+    int m_limit = 0; // none
+    Balloon m_balloon;
+};
+
+LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case WM_CREATE:
+        if (const auto* wish = reinterpret_cast<const CREATESTRUCTW*>(lParam); wish->lpszName)
+            SetText(wish->lpszName);
+        return 0;
+    case WM_SIZE:
+        PlaceText();
+        return 0;
+    case WM_SETTEXT:
+        SetText(reinterpret_cast<const wchar_t*>(lParam));
+        return TRUE;
+    case WM_KILLFOCUS:
+        m_balloon.Hide();
+        return TextControl::Handle(message, wParam, lParam);
+    case EM_LIMITTEXT:
+        m_limit = int(wParam);
+        return 0;
+    case EM_GETMARGINS:
+        return MAKELPARAM(uintptr_t(m_leftMargin), uintptr_t(m_rightMargin));
+    case EM_SETMARGINS:
+        if (wParam & EC_LEFTMARGIN)
+            m_leftMargin = LOWORD(uintptr_t(lParam));
+        if (wParam & EC_RIGHTMARGIN)
+            m_rightMargin = HIWORD(uintptr_t(lParam));
+        PlaceText();
+        return 0;
+    case EM_GETLINECOUNT:
+        return LRESULT(View().Lines().size());
+    case EM_GETFIRSTVISIBLELINE:
+        return IsMultiLine() ? FirstVisibleLine() : 0;
+    case EM_LINEINDEX:
+        return LineStart(int(wParam));
+    case EM_LINELENGTH:
+        return LineLength(int(wParam));
+    case EM_POSFROMCHAR: {
+        const QPoint place = View().PlaceOf(View().FromCaller(int(wParam)));
+        return MAKELPARAM(uintptr_t(place.x()), uintptr_t(place.y()));
+    }
+    case EM_LINESCROLL:
+        if (!IsMultiLine())
+            return FALSE;
+        ScrollLines(int(wParam), int(lParam));
+        return TRUE;
+    case EM_SHOWBALLOONTIP: {
+        const auto& tip = *reinterpret_cast<const EDITBALLOONTIP*>(lParam);
+        m_balloon.Show(Window(), View().CaretArea(), tip);
+        return TRUE;
+    }
+    default:
+        return TextControl::Handle(message, wParam, lParam);
+    }
+}
+
+void EditControl::TextChanged()
+{
+    const HWND window = Window();
+    SendCommand(EN_UPDATE);
+    if (IsWindow(window))
+        SendCommand(EN_CHANGE);
+}
+
+void EditControl::Scrolled(bool across, bool down)
+{
+    const HWND window = Window();
+    if (across)
+        SendCommand(EN_HSCROLL);
+    if (down && IsWindow(window))
+        SendCommand(EN_VSCROLL);
+}
+
+QString EditControl::FitCase(const QString& text) const
+{
+    return HasStyle(ES_UPPERCASE) ? text.toUpper() : HasStyle(ES_LOWERCASE) ? text.toLower() : text;
+}
+
+QString EditControl::Accept(const QString& text, bool typed) const
+{
+    QString accepted = FitCase(text);
+    if (typed && HasStyle(ES_NUMBER) &&
+        !std::all_of(accepted.begin(), accepted.end(), [](QChar c) { return c >= '0' && c <= '9'; }))
+        return {};
+    if (!IsMultiLine()) // a pasted text ends with its first line
+        accepted.truncate(std::min(accepted.indexOf('\n') & 0x7FFFFFFF, accepted.indexOf('\r') & 0x7FFFFFFF));
+    if (m_limit > 0) {
+        const QTextCursor& cursor = View().Cursor();
+        const int kept = View().Length() - (cursor.selectionEnd() - cursor.selectionStart());
+        accepted.truncate(std::max(m_limit - kept, 0));
+    }
+    return accepted;
+}
+
+void EditControl::SetText(const wchar_t* text)
+{
+    QString content = FitCase(text ? QString::fromWCharArray(text) : QString());
+    content.replace("\r\n", "\n");
+    ChangeText([&] {
+        View().Document().setPlainText(content);
+        View().Cursor().setPosition(0);
+    });
+}
+
+void EditControl::PlaceText()
+{
+    const int left = EdgeWidth + m_leftMargin;
+    View().SetRoom(ClientArea().adjusted(left, 0, -m_rightMargin, 0));
+    Repaint();
+}
+
+void EditControl::ScrollLines(int characters, int lines)
+{
+    const std::vector<TextView::Line>& all = View().Lines();
+    const int line = std::clamp(FirstVisibleLine() + lines, 0, int(all.size()) - 1);
+    const int across = int(Font()->GetFace().metrics.averageCharWidth()) * characters;
+    ScrollBy([&] { View().ScrollTo({View().Scrolled().x() + across, all[size_t(line)].top}); });
+}
+
+int EditControl::FirstVisibleLine() const
+{
+    const std::vector<TextView::Line>& lines = View().Lines();
+    const int top = View().Scrolled().y();
+    const auto visible = std::find_if(lines.begin(), lines.end(), [top](const auto& line) { return line.top >= top; });
+    return int(visible - lines.begin());
+}
+
+int EditControl::LineStart(int line) const
+{
+    const std::vector<TextView::Line>& lines = View().Lines();
+    if (line < 0)
+        line = View().LineAt(View().Cursor().position());
+    return size_t(line) < lines.size() ? View().ToCaller(lines[size_t(line)].start) : -1;
+}
+
+int EditControl::LineLength(int position) const
+{
+    const int line = View().LineAt(View().FromCaller(position));
+    return View().Lines()[size_t(line)].length;
+}
+
+const bool registered = SystemControls::Register<EditControl>(L"EDIT", CS_DBLCLKS, IDC_IBEAM);
+
+} // namespace

@@ -1,0 +1,368 @@
+#include "platform/qt/controls/textcontrol.h"
+
+#include "platform/messages.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+namespace {
+
+constexpr UINT_PTR CaretTimer = 0xCA4E7;
+constexpr UINT CaretPeriod = 530;
+constexpr int WheelLines = 3;
+
+bool IsDown(int key)
+{
+    return GetKeyState(key) < 0;
+}
+
+// The procedure of the caret's timer finds its control by this message, which no one else knows.
+constexpr UINT BlinkMessage = 0x7FF0;
+
+} // namespace
+
+TextControl::TextControl(HWND window, std::wstring lineEnd) : SystemControl(window), m_view(std::move(lineEnd))
+{
+    m_view.SetFont(Font()->GetFace());
+}
+
+LRESULT TextControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case WM_KEYDOWN:
+        UserActed();
+        HandleKey(int(wParam));
+        return 0;
+    case WM_CHAR:
+        TypeCharacter(wchar_t(wParam));
+        return 0;
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+    case WM_MOUSEMOVE:
+    case WM_LBUTTONUP:
+        return HandleMouse(message, lParam);
+    case WM_MOUSEWHEEL: {
+        if (!IsMultiLine())
+            break;
+        const int lines = -int16_t(HIWORD(wParam)) * WheelLines / WHEEL_DELTA;
+        ScrollBy([&] { m_view.ScrollTo(m_view.Scrolled() + QPoint(0, lines * Font()->GetFace().lineHeight)); });
+        return 0;
+    }
+    case WM_SETFOCUS:
+    case WM_KILLFOCUS:
+        HandleFocus(message == WM_SETFOCUS);
+        return 0;
+    case WM_ENABLE:
+        Repaint();
+        return 0;
+    case BlinkMessage:
+        m_caretShown = !m_caretShown;
+        Repaint();
+        return 0;
+    default:
+        return HandleEditing(message, wParam, lParam);
+    }
+    return SystemControl::Handle(message, wParam, lParam);
+}
+
+LRESULT TextControl::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case WM_GETTEXTLENGTH:
+        return m_view.ToCaller(m_view.Length());
+    case WM_GETTEXT: {
+        if (wParam == 0)
+            return 0;
+        const std::wstring text = m_view.GetText().substr(0, wParam - 1);
+        std::wmemcpy(reinterpret_cast<wchar_t*>(lParam), text.c_str(), text.size() + 1);
+        return LRESULT(text.size());
+    }
+    case WM_COPY:
+        Copy();
+        return 0;
+    case WM_CUT:
+        if (!HasStyle(ES_PASSWORD)) {
+            Copy();
+            Insert({}, false);
+        }
+        return 0;
+    case WM_CLEAR:
+        Insert({}, false);
+        return 0;
+    case WM_PASTE:
+        Insert(QGuiApplication::clipboard()->text(), false);
+        return 0;
+    case EM_CANUNDO:
+        return m_view.Document().isUndoAvailable();
+    case WM_UNDO:
+    case EM_UNDO:
+        if (!m_view.Document().isUndoAvailable())
+            return FALSE;
+        ChangeText([this] { m_view.Document().undo(&m_view.Cursor()); });
+        return TRUE;
+    case EM_GETSEL: {
+        const DWORD start = DWORD(m_view.ToCaller(m_view.Cursor().selectionStart()));
+        const DWORD end = DWORD(m_view.ToCaller(m_view.Cursor().selectionEnd()));
+        if (wParam)
+            *reinterpret_cast<DWORD*>(wParam) = start;
+        if (lParam)
+            *reinterpret_cast<DWORD*>(lParam) = end;
+        return MAKELPARAM(start, end);
+    }
+    case EM_SETSEL: {
+        const int start = int(wParam);
+        const int end = int(lParam);
+        if (start < 0) // takes the selection away
+            Select(m_view.Cursor().position(), m_view.Cursor().position());
+        else
+            Select(m_view.FromCaller(start), end < 0 ? m_view.Length() : m_view.FromCaller(end));
+        return 0;
+    }
+    case EM_SCROLLCARET:
+        ScrollBy([this] { m_view.ScrollToCaret(); });
+        return TRUE;
+    default:
+        return SystemControl::Handle(message, wParam, lParam);
+    }
+}
+
+void TextControl::FontChanged()
+{
+    m_view.SetFont(Font()->GetFace());
+}
+
+void TextControl::Paint(HDC context)
+{
+    const QColor color = PaintBackground(context, ColorMessage());
+    const DrawingContextPtr drawing = FindContext(context);
+    if (!drawing)
+        return;
+    TextView::Look look{color};
+    look.selection = m_focused || HasStyle(ES_NOHIDESEL);
+    look.caret = m_focused && m_caretShown;
+    m_view.Paint(drawing->Painter(), look);
+}
+
+void TextControl::ChangeText(const std::function<void()>& change)
+{
+    const QPoint before = m_view.Scrolled();
+    change();
+    m_view.TextChanged();
+    m_view.ScrollToCaret();
+    ShowCaretNow();
+    const QPoint moved = m_view.Scrolled() - before;
+    const HWND window = Window();
+    TextChanged();
+    if (!moved.isNull() && IsWindow(window))
+        Scrolled(moved.x() != 0, moved.y() != 0);
+}
+
+void TextControl::Select(int from, int to)
+{
+    QTextCursor& cursor = m_view.Cursor();
+    cursor.setPosition(from);
+    cursor.setPosition(to, QTextCursor::KeepAnchor);
+    ShowCaretNow();
+}
+
+void TextControl::ScrollBy(const std::function<void()>& scroll)
+{
+    const QPoint before = m_view.Scrolled();
+    scroll();
+    const QPoint moved = m_view.Scrolled() - before;
+    if (moved.isNull())
+        return;
+    Repaint();
+    Scrolled(moved.x() != 0, moved.y() != 0);
+}
+
+void TextControl::Insert(const QString& text, bool typed)
+{
+    if (HasStyle(ES_READONLY))
+        return;
+    const QString accepted = Accept(text, typed);
+    if (accepted.isEmpty() && !m_view.Cursor().hasSelection())
+        return;
+    ChangeText([&] { m_view.Cursor().insertText(accepted); });
+}
+
+void TextControl::Copy()
+{
+    const QTextCursor& cursor = m_view.Cursor();
+    if (!cursor.hasSelection() || HasStyle(ES_PASSWORD))
+        return;
+    QString text = QString::fromStdWString(m_view.GetText(cursor.selectionStart(), cursor.selectionEnd()));
+    text.replace("\r\n", "\n").replace('\r', '\n');
+    QGuiApplication::clipboard()->setText(text);
+}
+
+void TextControl::HandleKey(int key)
+{
+    const bool control = IsDown(VK_CONTROL) && !IsDown(VK_MENU); // both together type a character
+    const bool shift = IsDown(VK_SHIFT);
+    if (control && HandleShortcut(key, shift))
+        return;
+    switch (key) {
+    case VK_RETURN:
+        if (IsMultiLine())
+            Insert("\n", true);
+        return;
+    case VK_BACK:
+        Delete(control ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter);
+        return;
+    case VK_DELETE:
+        if (shift)
+            SendMessageW(Window(), WM_CUT, 0, 0);
+        else
+            Delete(control ? QTextCursor::NextWord : QTextCursor::NextCharacter);
+        return;
+    case VK_INSERT:
+        if (shift)
+            SendMessageW(Window(), WM_PASTE, 0, 0);
+        return;
+    default:
+        MoveCaret(key, control, shift);
+    }
+}
+
+bool TextControl::HandleShortcut(int key, bool shift)
+{
+    switch (key) {
+    case 'A':
+        Select(0, m_view.Length());
+        return true;
+    case 'C':
+    case VK_INSERT:
+        SendMessageW(Window(), WM_COPY, 0, 0);
+        return true;
+    case 'X':
+        SendMessageW(Window(), WM_CUT, 0, 0);
+        return true;
+    case 'V':
+        SendMessageW(Window(), WM_PASTE, 0, 0);
+        return true;
+    case 'Z':
+        SendMessageW(Window(), shift ? EM_REDO : EM_UNDO, 0, 0);
+        return true;
+    case 'Y':
+        SendMessageW(Window(), EM_REDO, 0, 0);
+        return true;
+    default:
+        return false;
+    }
+}
+
+void TextControl::MoveCaret(int key, bool control, bool shift)
+{
+    const auto mode = shift ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor;
+    const int page = std::max(m_view.Room().height() / std::max(Font()->GetFace().lineHeight, 1) - 1, 1);
+    QTextCursor& cursor = m_view.Cursor();
+    switch (key) {
+    case VK_LEFT:
+        cursor.movePosition(control ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter, mode);
+        break;
+    case VK_RIGHT:
+        cursor.movePosition(control ? QTextCursor::NextWord : QTextCursor::NextCharacter, mode);
+        break;
+    case VK_UP:
+        cursor.movePosition(QTextCursor::Up, mode);
+        break;
+    case VK_DOWN:
+        cursor.movePosition(QTextCursor::Down, mode);
+        break;
+    case VK_PRIOR:
+        cursor.movePosition(QTextCursor::Up, mode, page);
+        break;
+    case VK_NEXT:
+        cursor.movePosition(QTextCursor::Down, mode, page);
+        break;
+    case VK_HOME:
+        cursor.movePosition(control ? QTextCursor::Start : QTextCursor::StartOfLine, mode);
+        break;
+    case VK_END:
+        cursor.movePosition(control ? QTextCursor::End : QTextCursor::EndOfLine, mode);
+        break;
+    default:
+        return;
+    }
+    ShowCaretNow();
+    ScrollBy([this] { m_view.ScrollToCaret(); });
+}
+
+void TextControl::Delete(QTextCursor::MoveOperation operation)
+{
+    if (HasStyle(ES_READONLY))
+        return;
+    QTextCursor removed = m_view.Cursor();
+    if (!removed.hasSelection())
+        removed.movePosition(operation, QTextCursor::KeepAnchor);
+    if (removed.hasSelection())
+        ChangeText([&] { removed.removeSelectedText(); });
+}
+
+void TextControl::TypeCharacter(wchar_t character)
+{
+    // Keys that edit have done so when they went down.
+    constexpr wchar_t deleteCharacter = 0x7F;
+    if (character < L' ' || character == deleteCharacter)
+        return;
+    const auto code = char32_t(character);
+    Insert(QString::fromUcs4(&code, 1), true);
+}
+
+LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
+{
+    const QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
+    if (message == WM_LBUTTONUP) {
+        if (GetCapture() == Window())
+            ReleaseCapture();
+        return 0;
+    }
+    if (message == WM_MOUSEMOVE && GetCapture() != Window())
+        return 0;
+    if (message == WM_LBUTTONDOWN) {
+        UserActed();
+        const HWND window = Window();
+        SetFocus(window);
+        if (!IsWindow(window))
+            return 0;
+        SetCapture(window);
+    }
+    QTextCursor& cursor = m_view.Cursor();
+    if (message == WM_LBUTTONDBLCLK) {
+        cursor.select(QTextCursor::WordUnderCursor);
+        ShowCaretNow();
+        return 0;
+    }
+    const bool extend = message == WM_MOUSEMOVE || IsDown(VK_SHIFT);
+    cursor.setPosition(m_view.PositionAt(point), extend ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
+    ShowCaretNow();
+    ScrollBy([this] { m_view.ScrollToCaret(); });
+    return 0;
+}
+
+void TextControl::HandleFocus(bool gained)
+{
+    m_focused = gained;
+    if (gained)
+        ShowCaretNow();
+    else
+        KillTimer(Window(), CaretTimer);
+    Repaint();
+    SendCommand(gained ? EN_SETFOCUS : EN_KILLFOCUS);
+}
+
+// The caret does not blink away while the user types.
+void TextControl::ShowCaretNow()
+{
+    m_caretShown = true;
+    if (m_focused)
+        SetTimer(Window(), CaretTimer, CaretPeriod, &TextControl::Blink);
+    Repaint();
+}
+
+// A procedure of its own: classes built on a control may use WM_TIMER for themselves.
+void TextControl::Blink(HWND window, UINT, UINT_PTR, DWORD)
+{
+    SendMessageW(window, BlinkMessage, 0, 0);
+}

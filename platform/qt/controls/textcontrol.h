@@ -1,0 +1,55 @@
+#pragma once
+// What the two text boxes share: keys, mouse, selection, clipboard, undo, focus and caret.
+//
+// Any notification may end with the text changed again or the window gone. So each change is complete before the parent
+// hears of it, and nothing but IsWindow is trusted afterwards.
+
+#include "platform/qt/controls/systemcontrol.h"
+#include "platform/qt/controls/textview.h"
+
+#include <functional>
+
+class TextControl : public SystemControl {
+public:
+    TextControl(HWND window, std::wstring lineEnd);
+
+    LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+protected:
+    virtual UINT ColorMessage() const = 0;
+    virtual void TextChanged() = 0; // tells the parent
+    virtual void Scrolled(bool across, bool down) = 0;
+    virtual QString Accept(const QString& text, bool typed) const { return text; } // what of it may be inserted
+    virtual void UserActed() {}                                                   // a key or a click has come
+
+    TextView& View() { return m_view; }
+    const TextView& View() const { return m_view; }
+    bool HasStyle(DWORD style) const { return Style() & style; }
+    bool IsMultiLine() const { return HasStyle(ES_MULTILINE); }
+
+    void FontChanged() override;
+    void Paint(HDC context) override;
+
+    // Every change of text, selection or scroll position goes through one of these.
+    void ChangeText(const std::function<void()>& change);
+    void Select(int from, int to);
+    void ScrollBy(const std::function<void()>& scroll);
+    void Insert(const QString& text, bool typed);
+
+private:
+    LRESULT HandleEditing(UINT message, WPARAM wParam, LPARAM lParam);
+    LRESULT HandleMouse(UINT message, LPARAM lParam);
+    void HandleKey(int key);
+    bool HandleShortcut(int key, bool shift);
+    void MoveCaret(int key, bool control, bool shift);
+    void Delete(QTextCursor::MoveOperation operation);
+    void TypeCharacter(wchar_t character);
+    void Copy();
+    void ShowCaretNow();
+    void HandleFocus(bool gained);
+    static void Blink(HWND window, UINT message, UINT_PTR id, DWORD time);
+
+    TextView m_view;
+    bool m_focused = false;
+    bool m_caretShown = false;
+};

@@ -1,0 +1,75 @@
+#pragma once
+// A window class whose windows write down what reaches them and do what the test says.
+
+#include "platform/window.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+struct ReceivedMessage {
+    HWND window;
+    UINT message;
+    WPARAM wParam;
+    LPARAM lParam;
+};
+
+// Answers a message instead of the default procedure, or leaves it to that with an empty result.
+using MessageHandler = std::function<std::optional<LRESULT>(const ReceivedMessage&)>;
+
+struct TestWindows {
+    static std::vector<ReceivedMessage>& Log()
+    {
+        static std::vector<ReceivedMessage> log;
+        return log;
+    }
+
+    static std::map<UINT, MessageHandler>& Handlers()
+    {
+        static std::map<UINT, MessageHandler> handlers;
+        return handlers;
+    }
+
+    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+    {
+        const ReceivedMessage received = {window, message, wParam, lParam};
+        Log().push_back(received);
+        if (const auto handler = Handlers().find(message); handler != Handlers().end())
+            if (const auto result = MessageHandler(handler->second)(received))
+                return *result;
+        return DefWindowProcW(window, message, wParam, lParam);
+    }
+
+    static void Reset()
+    {
+        Handlers().clear();
+        Log().clear();
+    }
+
+    static HWND Create(DWORD style, HWND parent, RECT place = {0, 0, 100, 100}, DWORD extendedStyle = 0)
+    {
+        static const ATOM registered = [] {
+            WNDCLASSEXW description;
+            description.style = CS_DBLCLKS;
+            description.lpfnWndProc = Procedure;
+            description.lpszClassName = L"TestWindow";
+            return RegisterClassExW(&description);
+        }();
+        return registered ? CreateWindowExW(extendedStyle, L"testwindow", L"title", style, place.left, place.top,
+                                            place.right - place.left, place.bottom - place.top, parent, nullptr,
+                                            nullptr, nullptr)
+                          : nullptr;
+    }
+
+    // What has arrived of these messages, in order.
+    static std::vector<UINT> Seen(const std::vector<UINT>& wanted, HWND window = nullptr)
+    {
+        std::vector<UINT> seen;
+        for (const ReceivedMessage& received : Log())
+            if ((!window || received.window == window) && std::ranges::find(wanted, received.message) != wanted.end())
+                seen.push_back(received.message);
+        return seen;
+    }
+};
