@@ -164,6 +164,17 @@ public:
     }
 };
 
+// A new component for code that knows its class. Throws the HRX of a construction that fails.
+template <class Interface, class Component, class... Arguments>
+MODULE_LOCAL CComponentPtr<Interface> CreateComponent(Arguments&&... arguments)
+{
+    HRESULT result = S_OK;
+    CComponentPtr<Interface> component(
+        CComponentObject<Component>::Create(result, std::forward<Arguments>(arguments)...), true);
+    HRX hr = result;
+    return component;
+}
+
 namespace Detail {
 
 // Outlives its target for as long as it is referenced. The target detaches it from its own destructor.

@@ -3,7 +3,8 @@
 // classes it holds, and stays loaded while any of them lives.
 //
 // Each module has a module object of its own: a library compiles builtinmodule.cpp into itself. What is MODULE_LOCAL
-// never binds to the same name in another module, although the program exports its symbols.
+// never binds to the same name in another module, although the program exports its symbols. A library is built with
+// hidden visibility throughout, or the system keeps it loaded for ever.
 
 #include "general/componentslib/componentbase.h"
 

@@ -1,52 +1,129 @@
 #include "general/datalayer/attributeset.h"
 
-Attribute::Attribute(std::wstring_view name, uint16_t type, ValueBlob value)
-    : m_type(type)
-    , m_nameLength(uint32_t(name.size()))
-    , m_size(value.size)
+#include <algorithm>
+
+namespace {
+
+// Whole wide characters, so that the next attribute is aligned too.
+size_t MemorySize(size_t nameLength, size_t valueSize)
 {
-    auto* text = reinterpret_cast<wchar_t*>(this + 1);
-    text[name.copy(text, name.size())] = 0;
+    const size_t valueCharacters = (valueSize + sizeof(wchar_t) - 1) / sizeof(wchar_t);
+    return sizeof(Attribute) + (nameLength + valueCharacters) * sizeof(wchar_t);
+}
+
+size_t MemorySize(const Attribute& attribute)
+{
+    return MemorySize(attribute.Name().size(), attribute.Value().size);
+}
+
+} // namespace
+
+Attribute::Attribute(std::wstring_view name, uint16_t type, ValueBlob value) : m_nameLength(uint32_t(name.size()))
+{
+    name.copy(const_cast<wchar_t*>(NameText()), name.size());
+    SetValue(type, value);
+}
+
+void Attribute::SetValue(uint16_t type, ValueBlob value)
+{
+    m_type = type;
+    m_size = value.size;
     if (value.size != 0)
-        std::memcpy(text + name.size() + 1, value.data, value.size);
+        std::memcpy(const_cast<std::byte*>(Value().data), value.data, value.size);
 }
 
-std::unique_ptr<Attribute> Attribute::Create(std::wstring_view name, uint16_t type, ValueBlob value)
+void PackedAttributes::Add(std::wstring_view name, uint16_t type, ValueBlob value, bool flagged)
 {
-    const TrailingBytes trailing{(name.size() + 1) * sizeof(wchar_t) + value.size};
-    return std::unique_ptr<Attribute>(new (trailing) Attribute(name, type, value));
+    const size_t start = m_bytes.size();
+    m_bytes.resize(start + MemorySize(name.size(), value.size));
+    auto* attribute = new (&m_bytes[start]) Attribute(name, type, value);
+    attribute->flagged = flagged;
+    attribute->m_packed = true;
+    ++m_count;
 }
 
-AttributeSet::AttributeSet(const AttributeSet& other)
+void PackedAttributes::Clear()
 {
-    m_attributes.reserve(other.m_attributes.size());
-    for (const auto& attribute : other.m_attributes) {
-        Append(Attribute::Create(attribute->Name(), attribute->Type(), attribute->Value()));
-        m_attributes.back()->flagged = attribute->flagged;
+    m_bytes.clear();
+    m_count = 0;
+}
+
+AttributeSet::AttributeSet(PackedAttributes attributes) : m_packed(std::move(attributes))
+{
+    m_attributes.reserve(m_packed.m_count);
+    std::byte* memory = m_packed.m_bytes.data();
+    for (size_t i = 0; i < m_packed.m_count; ++i) {
+        auto* attribute = reinterpret_cast<Attribute*>(memory);
+        memory += MemorySize(*attribute);
+        if (Attribute* old = Find(attribute->Name()))
+            Replace(old, attribute);
+        else
+            Append(attribute);
     }
 }
 
-void AttributeSet::Append(std::unique_ptr<Attribute> attribute)
+AttributeSet::AttributeSet(const AttributeSet& other)
+    : AttributeSet([&] {
+        size_t size = 0;
+        for (const Attribute* attribute : other.m_attributes)
+            size += MemorySize(*attribute);
+        PackedAttributes packed;
+        packed.m_bytes.reserve(size);
+        for (const Attribute* attribute : other.m_attributes)
+            packed.Add(attribute->Name(), attribute->Type(), attribute->Value(), attribute->flagged);
+        return packed;
+    }())
 {
-    attribute->m_position = uint32_t(m_attributes.size());
-    m_attributes.push_back(std::move(attribute));
+}
+
+AttributeSet::~AttributeSet()
+{
+    for (Attribute* attribute : m_attributes)
+        Free(attribute);
+}
+
+void AttributeSet::Free(Attribute* attribute)
+{
+    if (!attribute->m_packed)
+        ::operator delete(attribute);
+}
+
+void AttributeSet::Append(Attribute* attribute)
+{
+    const size_t position = m_attributes.size();
+    attribute->m_position = uint32_t(position);
     try {
-        m_index.Added(m_attributes, m_attributes.back().get());
+        m_attributes.push_back(attribute);
+        m_index.Added(m_attributes, attribute);
     } catch (...) {
-        m_attributes.pop_back();
+        m_attributes.resize(position);
+        Free(attribute);
         throw;
     }
 }
 
+void AttributeSet::Replace(Attribute* old, Attribute* attribute)
+{
+    attribute->m_position = old->m_position;
+    m_attributes[old->m_position] = attribute;
+    m_index.Replace(old, attribute);
+    Free(old);
+}
+
 void AttributeSet::Set(std::wstring_view name, uint16_t type, ValueBlob value)
 {
-    std::unique_ptr<Attribute> attribute = Attribute::Create(name, type, value);
     Attribute* old = Find(name);
-    if (!old)
-        return Append(std::move(attribute));
-    attribute->m_position = old->m_position;
-    m_index.Replace(old, attribute.get());
-    m_attributes[old->m_position].swap(attribute);
+    if (old && old->m_size == value.size) {
+        old->SetValue(type, value);
+        old->flagged = true;
+        return;
+    }
+    void* memory = ::operator new(MemorySize(name.size(), value.size));
+    auto* attribute = new (memory) Attribute(name, type, value);
+    if (old)
+        Replace(old, attribute);
+    else
+        Append(attribute);
 }
 
 bool AttributeSet::Remove(std::wstring_view name)
@@ -55,19 +132,16 @@ bool AttributeSet::Remove(std::wstring_view name)
     if (!attribute)
         return false;
     m_index.Removing(attribute);
-    const uint32_t position = attribute->m_position;
-    m_attributes[position].swap(m_attributes.back());
-    m_attributes[position]->m_position = position;
+    m_attributes.back()->m_position = attribute->m_position;
+    m_attributes[attribute->m_position] = m_attributes.back();
     m_attributes.pop_back();
+    Free(attribute);
     return true;
 }
 
 void AttributeSet::GetSorted(std::vector<Attribute*>& attributes) const
 {
-    attributes.clear();
-    attributes.reserve(m_attributes.size());
-    for (const auto& attribute : m_attributes)
-        attributes.push_back(attribute.get());
+    attributes = m_attributes;
     const auto byName = [](const Attribute* left, const Attribute* right) { return left->Name() < right->Name(); };
     if (!std::is_sorted(attributes.begin(), attributes.end(), byName))
         std::sort(attributes.begin(), attributes.end(), byName);

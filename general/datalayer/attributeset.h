@@ -5,59 +5,74 @@
 #include "common/helpers/componentptr.h"
 #include "general/datalayer/attributevalue.h"
 #include "general/datalayer/nameindex.h"
-#include "general/datalayer/trailingbytes.h"
 
 #include <atomic>
-#include <memory>
 #include <string_view>
 #include <vector>
 
-// A document has hundreds of thousands of attributes: each is one block of memory, with the name and the value behind
-// the object.
-class Attribute : public HasTrailingBytes {
+// The name and the value lie behind the object, in the same memory.
+class Attribute {
 public:
-    static std::unique_ptr<Attribute> Create(std::wstring_view name, uint16_t type, ValueBlob value);
-
-    std::wstring_view Name() const { return {NameText(), m_nameLength}; } // a NUL follows
+    std::wstring_view Name() const { return {NameText(), m_nameLength}; }
     uint16_t Type() const { return m_type; }
-    ValueBlob Value() const { return {reinterpret_cast<const std::byte*>(NameText() + m_nameLength + 1), m_size}; }
+    ValueBlob Value() const { return {reinterpret_cast<const std::byte*>(NameText() + m_nameLength), m_size}; }
 
     bool flagged = true; // set by whoever writes the value
 
 private:
     friend class AttributeSet;
+    friend class PackedAttributes;
     Attribute(std::wstring_view name, uint16_t type, ValueBlob value);
+    void SetValue(uint16_t type, ValueBlob value);
     const wchar_t* NameText() const { return reinterpret_cast<const wchar_t*>(this + 1); }
 
+    bool m_packed = false; // the memory is shared with others
     uint16_t m_type;
     uint32_t m_nameLength;
     uint32_t m_size;
     uint32_t m_position = 0; // in the set
 };
 
+// Attributes one behind the other, to make a set of. A document has hundreds of thousands of them: a set that gets all
+// its attributes at once keeps them in one piece of memory.
+class PackedAttributes {
+public:
+    void Add(std::wstring_view name, uint16_t type, ValueBlob value, bool flagged = true);
+    void Clear();
+    bool IsEmpty() const { return m_count == 0; }
+
+private:
+    friend class AttributeSet;
+    std::vector<std::byte> m_bytes;
+    size_t m_count = 0;
+};
+
 class AttributeSet {
 public:
     AttributeSet() = default;
     AttributeSet(const AttributeSet& other);
+    explicit AttributeSet(PackedAttributes attributes); // the last one of a name counts
+    ~AttributeSet();
     AttributeSet& operator=(const AttributeSet&) = delete;
 
     const Attribute* Find(std::wstring_view name) const { return m_index.Find(m_attributes, name); }
     Attribute* Find(std::wstring_view name) { return m_index.Find(m_attributes, name); }
     void Set(std::wstring_view name, uint16_t type, ValueBlob value); // the value has the form of its type
     bool Remove(std::wstring_view name);
-    size_t Count() const { return m_attributes.size(); }
-    // In the order of their names.
-    void GetSorted(std::vector<Attribute*>& attributes) const;
+    void GetSorted(std::vector<Attribute*>& attributes) const; // by name
 
     void AddRef() { m_useCount.fetch_add(1, std::memory_order_relaxed); }
     void Release();
     bool IsShared() const { return m_useCount.load(std::memory_order_acquire) > 1; }
 
 private:
-    void Append(std::unique_ptr<Attribute> attribute);
+    static void Free(Attribute* attribute);
+    void Append(Attribute* attribute); // frees it when that fails
+    void Replace(Attribute* old, Attribute* attribute);
 
     std::atomic<uint32_t> m_useCount{1};
-    std::vector<std::unique_ptr<Attribute>> m_attributes; // in no order
+    PackedAttributes m_packed;            // what the set was made with
+    std::vector<Attribute*> m_attributes; // in no order
     NameIndex<Attribute> m_index;
 };
 using AttributeSetPtr = CComponentPtr<AttributeSet>;

@@ -142,6 +142,22 @@ std::string DecimalText(uint16_t type, uint64_t bits)
     return {digits, result.ptr};
 }
 
+// Digits alone, few enough for the type and without the 0 that would make them octal: nearly every number in a
+// document.
+bool ParsePlainNumber(uint16_t requestedType, std::string_view text, uint64_t& number)
+{
+    const size_t longest = FixedSize(requestedType) == 8 ? 18 : 9;
+    if (text.empty() || text.size() > longest || (text[0] == '0' && text.size() > 1))
+        return false;
+    number = 0;
+    for (const char digit : text) {
+        if (digit < '0' || digit > '9')
+            return false;
+        number = number * 10 + uint64_t(digit - '0');
+    }
+    return true;
+}
+
 uint64_t ParseInteger(uint16_t requestedType, std::wstring_view text)
 {
     switch (requestedType) {
@@ -192,6 +208,10 @@ bool ConvertText(uint16_t requestedType, BlobWriter& out, uint16_t storedType, V
         const std::vector<std::byte> bytes = ParseBinary(storedType, source);
         return out.Append(bytes.data(), bytes.size()), true;
     }
+    uint64_t number = 0;
+    if (storedType == Utf8String && IsInteger(requestedType) &&
+        ParsePlainNumber(requestedType, NarrowText(source), number))
+        return AppendInteger(requestedType, out, number), true;
     const std::wstring text = WideText(storedType, source);
     if (requestedType == Utf16String) {
         out.Append(text.c_str(), (text.size() + 1) * sizeof(wchar_t));

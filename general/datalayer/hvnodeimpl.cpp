@@ -369,6 +369,14 @@ void CHVNodeImpl::GetSortedAttributes(std::vector<Attribute*>& attributes) const
         m_attributes->GetSorted(attributes);
 }
 
+void CHVNodeImpl::SetAttributes(const PackedAttributes& attributes)
+{
+    AttributeSetPtr set(new AttributeSet(attributes), true);
+    std::lock_guard lock(m_mutex);
+    m_attributes = std::move(set);
+}
+
+// To write to: made when there are none, copied when clones share them.
 AttributeSet& CHVNodeImpl::OwnAttributes()
 {
     if (!m_attributes)

@@ -57,7 +57,7 @@ public:
     std::wstring_view Type() const { return m_type; }
     void GetSortedAttributes(std::vector<Attribute*>& attributes) const;
     std::span<const HVNodeImplPtr> Children() const;
-    AttributeSet& OwnAttributes(); // to write to
+    void SetAttributes(const PackedAttributes& attributes); // in place of all that there are
 
     // AddChild for those who have the nodes already. Takes the locks itself, and must not be called under any other.
     HRESULT AttachChild(CHVNodeImpl* child);
@@ -75,6 +75,7 @@ private:
     bool PvtRenameChild(CHVNodeImpl* child, std::wstring_view name);
     HVNodeImplPtr DetachChild(size_t index);
     HVNodeImplPtr CloneNode(int32_t depth, bool ownAttributes);
+    AttributeSet& OwnAttributes();
     HRESULT CopyAttributeNames(bool onlyFlagged, wchar_t* buffer, uint32_t* length);
 
     template <class Value>

@@ -4,11 +4,11 @@
 // The list tells the index of every change. Only Added builds or grows the table, so any number of threads may find in
 // a list that nobody changes.
 
-#include <algorithm>
 #include <memory>
 #include <random>
 #include <string_view>
-#include <unordered_set>
+#include <utility>
+#include <vector>
 
 // Seeded anew in each process: a document cannot choose names that all fall into one place of the table.
 inline size_t HashName(std::wstring_view name)
@@ -29,10 +29,8 @@ public:
     template <class List>
     Item* Find(const List& list, std::wstring_view name) const
     {
-        if (m_table) {
-            const auto found = m_table->find(name);
-            return found == m_table->end() ? nullptr : *found;
-        }
+        if (m_table)
+            return (*m_table)[FindSlot(HashName(name), [&](const Item* item) { return item->Name() == name; })].item;
         for (const auto& item : list)
             if (item->Name() == name)
                 return &*item;
@@ -43,30 +41,41 @@ public:
     template <class List>
     void Added(const List& list, Item* item)
     {
-        if (m_table) {
-            m_table->insert(item);
-        } else if (list.size() > ShortList) {
-            auto table = std::make_unique<Table>(list.size() * 2);
-            for (const auto& each : list)
-                table->insert(&*each);
-            m_table = std::move(table);
+        constexpr size_t shortList = 16;
+        if (list.size() <= shortList)
+            return;
+        if (m_table && list.size() * 3 <= m_table->size() * 2) {
+            Insert(*m_table, {HashName(item->Name()), item});
+            return;
         }
+        auto table = std::make_unique<Table>(m_table ? m_table->size() * 2 : shortList * 4);
+        for (const auto& each : list)
+            Insert(*table, {HashName(each->Name()), &*each});
+        m_table = std::move(table);
     }
 
     void Removing(Item* item)
     {
-        if (m_table)
-            m_table->erase(item);
+        if (!m_table)
+            return;
+        // Whatever had to step over the freed slot moves back.
+        size_t free = FindSlot(item);
+        for (size_t i = Next(*m_table, free); (*m_table)[i].item; i = Next(*m_table, i)) {
+            const size_t mask = m_table->size() - 1;
+            const size_t home = (*m_table)[i].hash & mask;
+            if (((i - home) & mask) < ((i - free) & mask))
+                continue;
+            (*m_table)[free] = (*m_table)[i];
+            free = i;
+        }
+        (*m_table)[free].item = nullptr;
     }
 
     // An item of the same name takes the place of another one.
     void Replace(Item* old, Item* item)
     {
-        if (!m_table)
-            return;
-        auto entry = m_table->extract(old);
-        entry.value() = item;
-        m_table->insert(std::move(entry));
+        if (m_table)
+            (*m_table)[FindSlot(old)].item = item;
     }
 
     // Runs `change`, which gives the item another name.
@@ -74,33 +83,49 @@ public:
     void Rename(Item* item, Change&& change)
     {
         struct Reinsert {
-            Table* table;
-            typename Table::node_type entry;
+            NameIndex& index;
+            Item* item;
             ~Reinsert()
             {
-                if (!entry.empty())
-                    table->insert(std::move(entry));
+                if (index.m_table)
+                    Insert(*index.m_table, {HashName(item->Name()), item});
             }
-        } reinsert{m_table.get(), m_table ? m_table->extract(item) : typename Table::node_type()};
+        };
+        Removing(item);
+        const Reinsert reinsert{*this, item};
         change();
     }
 
 private:
-    static constexpr size_t ShortList = 16;
+    struct Slot {
+        size_t hash = 0;
+        Item* item = nullptr;
+    };
+    using Table = std::vector<Slot>; // its size is a power of two, and a third of it is free
 
-    // Not noexcept on purpose: the table then keeps the hashes and compares few names.
-    struct Hash {
-        using is_transparent = void;
-        size_t operator()(std::wstring_view name) const { return HashName(name); }
-        size_t operator()(const Item* item) const { return HashName(item->Name()); }
-    };
-    struct Equal {
-        using is_transparent = void;
-        bool operator()(const Item* left, const Item* right) const { return left == right; }
-        bool operator()(std::wstring_view name, const Item* item) const { return item->Name() == name; }
-        bool operator()(const Item* item, std::wstring_view name) const { return item->Name() == name; }
-    };
-    using Table = std::unordered_set<Item*, Hash, Equal>;
+    static size_t Next(const Table& table, size_t slot) { return (slot + 1) & (table.size() - 1); }
+
+    static void Insert(Table& table, Slot added)
+    {
+        size_t i = added.hash & (table.size() - 1);
+        while (table[i].item)
+            i = Next(table, i);
+        table[i] = added;
+    }
+
+    // The slot of the item that matches, or the free one where the search ends.
+    template <class Matches>
+    size_t FindSlot(size_t hash, Matches&& matches) const
+    {
+        size_t i = hash & (m_table->size() - 1);
+        while ((*m_table)[i].item && !((*m_table)[i].hash == hash && matches((*m_table)[i].item)))
+            i = Next(*m_table, i);
+        return i;
+    }
+    size_t FindSlot(const Item* item) const
+    {
+        return FindSlot(HashName(item->Name()), [&](const Item* each) { return each == item; });
+    }
 
     std::unique_ptr<Table> m_table;
 };

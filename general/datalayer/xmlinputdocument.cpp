@@ -96,20 +96,25 @@ void CXMLInputDocument::ReadContents(const Element& element, CHVNodeImpl& node, 
 {
     if (level > MaximumNodeLevels)
         ThrowHR(HVNODE_E_XML_FORMAT);
+    m_attributes.Clear();
     for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
-        if (IsNamed(*each, 'a')) {
-            ReadAttribute(*each, node.OwnAttributes());
-        } else if (IsNamed(*each, 'n')) {
-            const HVNodeImplPtr child = CreateNode(*each);
-            HRX hr = node.AttachChild(child.Get());
-            ReadContents(*each, *child, level + 1);
-        } else {
+        if (IsNamed(*each, 'a'))
+            ReadAttribute(*each);
+        else if (!IsNamed(*each, 'n'))
             ThrowHR(HVNODE_E_XML_FORMAT);
-        }
+    }
+    if (!m_attributes.IsEmpty())
+        node.SetAttributes(m_attributes);
+    for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
+        if (!IsNamed(*each, 'n'))
+            continue;
+        const HVNodeImplPtr child = CreateNode(*each);
+        HRX hr = node.AttachChild(child.Get());
+        ReadContents(*each, *child, level + 1);
     }
 }
 
-void CXMLInputDocument::ReadAttribute(const Element& element, AttributeSet& attributes)
+void CXMLInputDocument::ReadAttribute(const Element& element)
 {
     const XmlAttribute* name = FindXmlAttribute(element, 'n');
     if (!name)
@@ -120,7 +125,7 @@ void CXMLInputDocument::ReadAttribute(const Element& element, AttributeSet& attr
         RestoreType(value, ParseType(TextOf(*type)));
     AssignWide(m_name, TextOf(*name));
     CountMemory(sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size);
-    attributes.Set(m_name.c_str(), value.type, value.bytes);
+    m_attributes.Add(m_name.c_str(), value.type, value.bytes);
 }
 
 CXMLInputDocument::Value CXMLInputDocument::ReadValue(const Element& element)

@@ -25,7 +25,7 @@ private:
 
     HVNodeImplPtr CreateNode(const Element& element);
     void ReadContents(const Element& element, CHVNodeImpl& node, int32_t level);
-    void ReadAttribute(const Element& element, AttributeSet& attributes);
+    void ReadAttribute(const Element& element);
     Value ReadValue(const Element& element);
     void RestoreType(Value& value, uint16_t type);
     void CountMemory(size_t size);
@@ -35,7 +35,8 @@ private:
     std::unique_ptr<rapidxml::xml_document<char>> m_document;
     const Element* m_cursor = nullptr;
     size_t m_memory = 0; // that the nodes have taken so far
-    // Used again for every attribute.
+    // Used again for every node and attribute.
+    PackedAttributes m_attributes;
     std::wstring m_name;
     std::wstring m_wideText;
     std::string m_list;

@@ -20,15 +20,17 @@ public:
                                                              : Qt::AlignLeft;
         View().SetWrapping(IsMultiLine() && !HasStyle(ES_AUTOHSCROLL), alignment);
         View().SetMasked(HasStyle(ES_PASSWORD));
+        View().SetPlainText(ToDocument(FirstText()));
         PlaceText();
     }
 
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    UINT ColorMessage() const override
+    QColor PaintBehind(HDC context) override
     {
-        return HasStyle(ES_READONLY) || !IsWindowEnabled(Window()) ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT;
+        const bool fixed = HasStyle(ES_READONLY) || !IsWindowEnabled(Window());
+        return PaintBackground(context, fixed ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT);
     }
     void TextChanged() override;
     void Scrolled(bool across, bool down) override;
@@ -36,7 +38,7 @@ private:
     void UserActed() override { m_balloon.Hide(); }
 
     void PlaceText();
-    void SetText(const wchar_t* text);
+    QString ToDocument(const std::wstring& text) const;
     QString FitCase(const QString& text) const;
     void ScrollLines(int characters, int lines);
     int FirstVisibleLine() const;
@@ -52,15 +54,14 @@ private:
 LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
 {
     switch (message) {
-    case WM_CREATE:
-        if (const auto* wish = reinterpret_cast<const CREATESTRUCTW*>(lParam); wish->lpszName)
-            SetText(wish->lpszName);
-        return 0;
     case WM_SIZE:
         PlaceText();
         return 0;
     case WM_SETTEXT:
-        SetText(reinterpret_cast<const wchar_t*>(lParam));
+        ChangeText([&] {
+            const auto* const text = reinterpret_cast<const wchar_t*>(lParam);
+            View().SetPlainText(ToDocument(text ? text : L""));
+        });
         return TRUE;
     case WM_KILLFOCUS:
         m_balloon.Hide();
@@ -94,11 +95,9 @@ LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
             return FALSE;
         ScrollLines(int(wParam), int(lParam));
         return TRUE;
-    case EM_SHOWBALLOONTIP: {
-        const auto& tip = *reinterpret_cast<const EDITBALLOONTIP*>(lParam);
-        m_balloon.Show(Window(), View().CaretArea(), tip);
+    case EM_SHOWBALLOONTIP:
+        m_balloon.Show(Window(), View().CaretArea(), *reinterpret_cast<const EDITBALLOONTIP*>(lParam));
         return TRUE;
-    }
     default:
         return TextControl::Handle(message, wParam, lParam);
     }
@@ -142,14 +141,9 @@ QString EditControl::Accept(const QString& text, bool typed) const
     return accepted;
 }
 
-void EditControl::SetText(const wchar_t* text)
+QString EditControl::ToDocument(const std::wstring& text) const
 {
-    QString content = FitCase(text ? QString::fromWCharArray(text) : QString());
-    content.replace("\r\n", "\n");
-    ChangeText([&] {
-        View().Document().setPlainText(content);
-        View().Cursor().setPosition(0);
-    });
+    return FitCase(QString::fromStdWString(text)).replace("\r\n", "\n");
 }
 
 void EditControl::PlaceText()

@@ -33,6 +33,13 @@ LRESULT SystemControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
     }
 }
 
+std::wstring SystemControl::FirstText() const
+{
+    std::wstring text(size_t(DefWindowProcW(m_window, WM_GETTEXTLENGTH, 0, 0)), L'\0');
+    DefWindowProcW(m_window, WM_GETTEXT, text.size() + 1, reinterpret_cast<LPARAM>(text.data()));
+    return text;
+}
+
 QRect SystemControl::ClientArea() const
 {
     RECT client{};
@@ -75,6 +82,12 @@ using Holder = std::shared_ptr<SystemControl>;
 constexpr int HolderIndex = 0; // in the extra bytes of the class
 
 } // namespace
+
+std::shared_ptr<SystemControl> Find(HWND window)
+{
+    const auto* const holder = reinterpret_cast<const Holder*>(GetWindowLongPtrW(window, HolderIndex));
+    return holder ? *holder : nullptr;
+}
 
 LRESULT Dispatch(Factory factory, HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {

@@ -27,6 +27,7 @@ protected:
     HWND Window() const { return m_window; }
     DWORD Style() const { return DWORD(GetWindowLongW(m_window, GWL_STYLE)); }
     QRect ClientArea() const;
+    std::wstring FirstText() const; // what the window was created with
     const std::shared_ptr<const FontObject>& Font() const { return m_font; }
     void Repaint() { InvalidateRect(m_window, nullptr, FALSE); }
 
@@ -46,6 +47,9 @@ private:
 namespace SystemControls {
 
 using Factory = std::shared_ptr<SystemControl> (*)(HWND window);
+
+// The object behind a window of these classes (or one built on them); null before its first message.
+std::shared_ptr<SystemControl> Find(HWND window);
 
 // Passes the message on to the window's object, which is made when there is none yet.
 LRESULT Dispatch(Factory factory, HWND window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -16,9 +16,6 @@ bool IsDown(int key)
     return GetKeyState(key) < 0;
 }
 
-// The procedure of the caret's timer finds its control by this message, which no one else knows.
-constexpr UINT BlinkMessage = 0x7FF0;
-
 } // namespace
 
 TextControl::TextControl(HWND window, std::wstring lineEnd) : SystemControl(window), m_view(std::move(lineEnd))
@@ -53,10 +50,6 @@ LRESULT TextControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         HandleFocus(message == WM_SETFOCUS);
         return 0;
     case WM_ENABLE:
-        Repaint();
-        return 0;
-    case BlinkMessage:
-        m_caretShown = !m_caretShown;
         Repaint();
         return 0;
     default:
@@ -133,13 +126,13 @@ void TextControl::FontChanged()
 
 void TextControl::Paint(HDC context)
 {
-    const QColor color = PaintBackground(context, ColorMessage());
+    const QColor color = PaintBehind(context);
     const DrawingContextPtr drawing = FindContext(context);
     if (!drawing)
         return;
     TextView::Look look{color};
     look.selection = m_focused || HasStyle(ES_NOHIDESEL);
-    look.caret = m_focused && m_caretShown;
+    look.caret = m_focused && m_caretShown && !HasStyle(ES_READONLY);
     m_view.Paint(drawing->Painter(), look);
 }
 
@@ -194,6 +187,11 @@ void TextControl::Copy()
     QString text = QString::fromStdWString(m_view.GetText(cursor.selectionStart(), cursor.selectionEnd()));
     text.replace("\r\n", "\n").replace('\r', '\n');
     QGuiApplication::clipboard()->setText(text);
+}
+
+bool TextControl::ClipboardHasText()
+{
+    return !QGuiApplication::clipboard()->text().isEmpty();
 }
 
 void TextControl::HandleKey(int key)
@@ -361,8 +359,11 @@ void TextControl::ShowCaretNow()
     Repaint();
 }
 
-// A procedure of its own: classes built on a control may use WM_TIMER for themselves.
+// No WM_TIMER: classes built on a control may use that for themselves.
 void TextControl::Blink(HWND window, UINT, UINT_PTR, DWORD)
 {
-    SendMessageW(window, BlinkMessage, 0, 0);
+    if (const auto control = std::dynamic_pointer_cast<TextControl>(SystemControls::Find(window))) {
+        control->m_caretShown = !control->m_caretShown;
+        control->Repaint();
+    }
 }

@@ -16,16 +16,18 @@ public:
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 protected:
-    virtual UINT ColorMessage() const = 0;
-    virtual void TextChanged() = 0; // tells the parent
+    virtual QColor PaintBehind(HDC context) = 0; // answers the colour of the text
+    virtual void TextChanged() = 0;              // tells the parent
     virtual void Scrolled(bool across, bool down) = 0;
-    virtual QString Accept(const QString& text, bool typed) const { return text; } // what of it may be inserted
-    virtual void UserActed() {}                                                   // a key or a click has come
+    virtual QString Accept(const QString& text, bool /*typed*/) const { return text; } // what of it may be inserted
+    virtual void UserActed() {}                                                        // a key or a click has come
 
     TextView& View() { return m_view; }
     const TextView& View() const { return m_view; }
     bool HasStyle(DWORD style) const { return Style() & style; }
     bool IsMultiLine() const { return HasStyle(ES_MULTILINE); }
+
+    static bool ClipboardHasText();
 
     void FontChanged() override;
     void Paint(HDC context) override;

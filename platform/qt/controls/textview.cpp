@@ -25,6 +25,13 @@ TextView::TextView(std::wstring lineEnd) : m_lineEnd(std::move(lineEnd)), m_curs
     m_document.setDocumentMargin(0);
 }
 
+void TextView::SetPlainText(const QString& text)
+{
+    m_document.setPlainText(text);
+    m_cursor.setPosition(0);
+    TextChanged();
+}
+
 void TextView::TextChanged()
 {
     if (m_mask)

@@ -22,7 +22,8 @@ public:
     QTextCursor& Cursor() { return m_cursor; }
     const QTextCursor& Cursor() const { return m_cursor; }
     QTextDocument& Document() { return m_document; }
-    // After every change of the document or its formats.
+    void SetPlainText(const QString& text); // the caret goes to its start, and there is nothing to undo
+    // After every other change of the document or its formats.
     void TextChanged();
 
     void SetFont(const FontObject::Face& face);

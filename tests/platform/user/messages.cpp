@@ -59,6 +59,7 @@ public:
             m_exitCode = int(message.wParam);
         })
         , window(m_window.get_future().get())
+        , id(GetWindowThreadProcessId(window, nullptr))
     {
     }
 
@@ -67,7 +68,7 @@ public:
     int End()
     {
         if (m_thread.joinable()) {
-            PostThreadMessageW(GetWindowThreadProcessId(window, nullptr), WM_QUIT, 5, 0);
+            PostThreadMessageW(id, WM_QUIT, 5, 0);
             m_thread.join();
         }
         return m_exitCode;
@@ -80,6 +81,7 @@ private:
 
 public:
     const HWND window;
+    const DWORD id;
 };
 
 std::vector<UINT> TakeAll()

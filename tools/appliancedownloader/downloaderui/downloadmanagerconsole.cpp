@@ -96,7 +96,9 @@ void CDownloadManagerConsole::ProcessPreload()
 void CDownloadManagerConsole::FindPackage()
 {
     const std::vector<HVNodePtr> lists = LoadPackageLists();
-    const GUID wanted = StringToGuid(m_params.PackageGUID);
+    GUID wanted{};
+    if (FAILED(StringToGuid(m_params.PackageGUID.c_str(), wanted)))
+        HRX hr = SetErrorInfoFromHResultWithText(E_INVALIDARG, (L": " + m_params.PackageGUID).c_str());
     PrintStep(L"GUID to find", m_params.PackageGUID);
     PrintStep(L"List node type to find", GetPackageListNodeType());
 

@@ -99,6 +99,7 @@ private:
     void WriteToDestination(HVNodePtr& fragment);
     // Counts an error; true when it was one too many.
     bool ProcessError(HVNodePtr& fragment, const HRES& error, const std::wstring& text);
+    void FreeDiskSpace();
     std::wstring GetFragmentPath(const HVNodePtr& fragment) const;
 
     void CheckResultThread();

@@ -137,6 +137,8 @@ bool CDownloadMaster::ProcessError(HVNodePtr& fragment, const HRES& error, const
         if (timeouts < TimeoutsPerError)
             return false;
     }
+    if (error.GetCode() == HRESULT_FROM_WIN32(ERROR_DISK_FULL))
+        FreeDiskSpace();
     const uint32_t errors = fragment.GetULongAttributeOr(L"ErrorsCount", 0) + 1;
     LOG(DBG, name << L" Error count:" << errors);
     if (errors <= MaximumErrors) {
@@ -146,6 +148,16 @@ bool CDownloadMaster::ProcessError(HVNodePtr& fragment, const HRES& error, const
     SetError(error.GetCode(), text.empty() ? FormatErrorText(error) : text);
     SetFragmentState(fragment, FragmentState::GivenUp);
     return true;
+}
+
+// Files of fragments that stand in the image already go with the next save.
+void CDownloadMaster::FreeDiskSpace()
+{
+    try {
+        m_progress.Save();
+    } catch (const HRX& error) {
+        LogFailed(L"CDownloadMaster::FreeDiskSpace", error);
+    }
 }
 
 std::wstring CDownloadMaster::GetFragmentPath(const HVNodePtr& fragment) const

@@ -1,0 +1,222 @@
+// How fast fragments come in: three workers with CSimpleDownloader against curl and aria2c, over the loopback
+// interface, turn by turn in one run. "--https" encrypts; a number sets the rounds.
+
+#include "platform/files.h"
+#include "platform/text.h"
+#include "tests/samplesite/samplepackage.h"
+#include "tests/samplesite/samplesite.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <fstream>
+#include <functional>
+#include <iostream>
+#include <stdexcept>
+#include <thread>
+
+namespace {
+
+constexpr unsigned FragmentCount = 64;
+constexpr uint64_t FragmentSize = 16 << 20;
+constexpr unsigned Workers = 3;
+
+std::string FragmentName(unsigned number)
+{
+    char name[32];
+    snprintf(name, sizeof(name), "fragment-%04u", number);
+    return name;
+}
+
+// The site runs in a process of its own, so that its work does not count as ours. It lives until it is destroyed.
+class SiteProcess {
+public:
+    SiteProcess(const std::filesystem::path& folder, bool encrypted)
+    {
+        int toParent[2];
+        int toChild[2];
+        if (pipe(toParent) != 0 || pipe(toChild) != 0 || (m_process = fork()) < 0)
+            throw std::runtime_error("cannot start the site");
+        if (m_process == 0) {
+            close(toChild[1]);
+            Serve(folder, encrypted, toParent[1], toChild[0]);
+        }
+        close(toParent[1]);
+        close(toChild[0]);
+        m_stop = toChild[1];
+        char answer[1024] = {};
+        if (read(toParent[0], answer, sizeof(answer) - 1) <= 0)
+            throw std::runtime_error("the site did not start");
+        close(toParent[0]);
+        const std::string text = answer;
+        m_address = text.substr(0, text.find('\n'));
+        m_certificate = text.substr(text.find('\n') + 1);
+    }
+    ~SiteProcess()
+    {
+        close(m_stop);
+        waitpid(m_process, nullptr, 0);
+    }
+    SiteProcess(const SiteProcess&) = delete;
+    SiteProcess& operator=(const SiteProcess&) = delete;
+
+    const std::string& GetAddress() const { return m_address; }
+    const std::string& GetCertificate() const { return m_certificate; }
+
+private:
+    [[noreturn]] static void Serve(const std::filesystem::path& folder, bool encrypted, int answer, int stop)
+    {
+        {
+            SampleSite site({folder, 0, encrypted});
+            const std::string text = site.GetAddress() + "\n" + site.GetCertificateFile().string();
+            if (write(answer, text.data(), text.size()) > 0) {
+                char nothing;
+                while (read(stop, &nothing, 1) > 0) {
+                }
+            }
+        }
+        _exit(0);
+    }
+
+    pid_t m_process = -1;
+    int m_stop = -1;
+    std::string m_address;
+    std::string m_certificate;
+};
+
+void FetchWithWorkers(const std::string& address, const std::filesystem::path& folder)
+{
+    std::atomic<unsigned> next = 1;
+    const std::atomic<bool> stop = false;
+    std::vector<std::thread> workers;
+    for (unsigned i = 0; i < Workers; ++i)
+        workers.emplace_back([&] {
+            for (unsigned number; (number = next++) <= FragmentCount;) {
+                CSimpleDownloader downloader;
+                if (!downloader.DownloadFileEx(WideFromUtf8(address + FragmentName(number)),
+                                               PathFromLocal(folder.string()), stop))
+                    std::cerr << "fragment " << number << " failed\n";
+            }
+        });
+    for (std::thread& worker : workers)
+        worker.join();
+}
+
+void Run(const std::string& command)
+{
+    if (std::system(command.c_str()) != 0)
+        throw std::runtime_error("failed: " + command);
+}
+
+void FetchWithCurl(const std::string& address, const std::filesystem::path& folder)
+{
+    std::ofstream list(folder / "list");
+    for (unsigned number = 1; number <= FragmentCount; ++number)
+        list << "url=" << address << FragmentName(number) << "\noutput=" << (folder / FragmentName(number)).string()
+             << "\n";
+    list.close();
+    Run("curl --silent --parallel --parallel-max " + std::to_string(Workers) + " --config " +
+        (folder / "list").string());
+}
+
+void FetchWithAria2(const std::string& address, const std::filesystem::path& folder)
+{
+    std::ofstream list(folder / "list");
+    for (unsigned number = 1; number <= FragmentCount; ++number)
+        list << address << FragmentName(number) << "\n";
+    list.close();
+    const char* certificate = getenv("SSL_CERT_FILE");
+    Run("aria2c --quiet --file-allocation=none --split=1 --max-connection-per-server=" + std::to_string(Workers) +
+        " --max-concurrent-downloads=" + std::to_string(Workers) +
+        (certificate ? " --ca-certificate=" + std::string(certificate) : "") + " --dir=" + folder.string() +
+        " --input-file=" + (folder / "list").string());
+}
+
+struct Contestant {
+    const char* name;
+    std::function<void(const std::string& address, const std::filesystem::path& folder)> fetch;
+    std::vector<double> rates = {};
+
+    double GetMedian()
+    {
+        std::ranges::sort(rates);
+        return rates[rates.size() / 2];
+    }
+};
+
+double MeasureRate(const Contestant& contestant, const std::string& address, const std::filesystem::path& folder)
+{
+    std::filesystem::create_directory(folder);
+    const auto start = std::chrono::steady_clock::now();
+    contestant.fetch(address, folder);
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    for (unsigned number = 1; number <= FragmentCount; ++number)
+        if (std::filesystem::file_size(folder / FragmentName(number)) != FragmentSize)
+            throw std::runtime_error(std::string(contestant.name) + " left a fragment incomplete");
+    std::filesystem::remove_all(folder);
+    return double(FragmentCount * FragmentSize >> 20) / time.count();
+}
+
+void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
+{
+    SamplePackage package;
+    package.imageSize = FragmentCount * FragmentSize;
+    package.fragmentSize = FragmentSize;
+    MakeSamplePackage(root, package);
+    const SiteProcess site(root, encrypted);
+    if (encrypted)
+        setenv("SSL_CERT_FILE", site.GetCertificate().c_str(), 1);
+    const std::string address = site.GetAddress() + package.folder + "/";
+    InitializeTransferThread();
+
+    Contestant contestants[] = {
+        {"DownloadManager", FetchWithWorkers}, {"curl --parallel", FetchWithCurl}, {"aria2c", FetchWithAria2}};
+    for (int round = 0; round < rounds; ++round)
+        for (Contestant& contestant : contestants)
+            contestant.rates.push_back(MeasureRate(contestant, address, root / "fetched"));
+
+    const double own = contestants[0].GetMedian();
+    printf("%u fragments of %llu MiB, %u at a time, median of %d rounds\n", FragmentCount,
+           static_cast<unsigned long long>(FragmentSize >> 20), Workers, rounds);
+    for (Contestant& contestant : contestants)
+        printf("%-16s %6.0f MiB/s   %.2f times as fast\n", contestant.name, contestant.GetMedian(),
+               own / contestant.GetMedian());
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    printf("peak memory of this process: %lld MiB\n", static_cast<long long>(usage.ru_maxrss) / 1024);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    bool encrypted = false;
+    int rounds = 5;
+    for (int i = 1; i < argc; ++i)
+        if (std::string(argv[i]) == "--https")
+            encrypted = true;
+        else
+            rounds = std::max(1, atoi(argv[i]));
+
+    std::string folder = (std::filesystem::temp_directory_path() / "transfer-benchmark-XXXXXX").string();
+    int result = 1;
+    try {
+        if (!mkdtemp(folder.data()))
+            throw std::runtime_error("no temporary folder");
+        Compare(folder, encrypted, rounds);
+        result = 0;
+    } catch (const std::exception& error) {
+        std::cerr << error.what() << "\n";
+    }
+    std::error_code ignored;
+    std::filesystem::remove_all(folder, ignored);
+    return result;
+}

@@ -1,0 +1,48 @@
+#pragma once
+// Finds components as typed pointers. A failure is thrown as HRX.
+//
+//     auto storage = GetNamedInstanceAs<IHVStorage>(L"Base.AppConfigStorage");
+
+#include "common/errorhandling/results.h"
+#include "common/helpers/componentptr.h"
+#include "general/componentslib/componentslib.h"
+
+// A null scope tag searches every entered scope, the newest first. An instance that is configured but does not exist
+// yet is created.
+template <class Interface>
+CComponentPtr<Interface> GetNamedInstanceAs(const wchar_t* name, const wchar_t* scopeTag = nullptr)
+{
+    CComponentPtr<Interface> instance;
+    HRX hr = ComponentsLibGetNamedInstance(name, scopeTag, Interface::InterfaceId, reinterpret_cast<void**>(&instance));
+    return instance;
+}
+
+// The same, but a missing instance is an empty pointer.
+template <class Interface>
+CComponentPtr<Interface> GetNamedInstanceOrNull(const wchar_t* name, const wchar_t* scopeTag = nullptr)
+{
+    CComponentPtr<Interface> instance;
+    const HRES result =
+        ComponentsLibGetNamedInstance(name, scopeTag, Interface::InterfaceId, reinterpret_cast<void**>(&instance));
+    result.ThrowIfFailedExcept(HRESULT_FROM_WIN32(ERROR_NOT_FOUND));
+    return instance;
+}
+
+inline CComponentPtr<IWeakReference> QueryWeakReference(IComponentBase* component)
+{
+    CComponentPtr<IWeakRefSource> source;
+    HRX hr = CComponentPtr<IComponentBase>(component).QueryInterface(source);
+    CComponentPtr<IWeakReference> reference;
+    hr = source->GetWeakReference(&reference);
+    return reference;
+}
+
+// Empty once the component is gone.
+template <class Interface>
+CComponentPtr<Interface> ResolveWeakReference(const CComponentPtr<IWeakReference>& reference)
+{
+    CheckPointerOrThrow(reference.Get());
+    CComponentPtr<Interface> component;
+    HRX hr = reference->Resolve(Interface::InterfaceId, reinterpret_cast<void**>(&component));
+    return component;
+}

@@ -1,0 +1,64 @@
+#pragma once
+// Creates components by id or by alias, from the program itself or from the module libraries of the configuration. It
+// is the instance "Base.ModulesMgr".
+
+#include "general/componentslib/componentobject.h"
+#include "general/componentslib/moduleinfo.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+
+class IModulesManager : public IComponentBase {
+public:
+    static constexpr GUID InterfaceId = "{09D9EC6D-27DD-422F-B96F-9B33A7DFA3F8}"_guid;
+
+    // Ends and unloads the libraries. Components of the program can still be created afterwards.
+    virtual HRESULT Shutdown() = 0;
+    // The node "Modules". What it tells about a module, component or alias that is known already replaces what was.
+    virtual HRESULT AddConfiguration(IHVNode* modules) = 0;
+    // A component that gets a configuration (it may be null) must be IConfigurable.
+    virtual HRESULT CreateInstance(REFGUID componentId, IHVNode* configuration, REFIID interfaceId, void** out) = 0;
+    virtual HRESULT CreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId,
+                                          void** out) = 0; // the text of a component id is an alias too
+
+protected:
+    ~IModulesManager() = default;
+};
+
+// Any thread may call the operations, and so may a library that is being started or ended. But it must not wait then
+// for a thread that needs a library which is not loaded yet: they start and end one at a time.
+class CModulesManager : public CComponentObjectBase, public IModulesManager {
+public:
+    using InterfaceMap = Interfaces<IModulesManager>;
+
+    HRESULT Shutdown() override;
+    HRESULT AddConfiguration(IHVNode* modules) override;
+    HRESULT CreateInstance(REFGUID componentId, IHVNode* configuration, REFIID interfaceId, void** out) override;
+    HRESULT CreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId,
+                                  void** out) override;
+
+private:
+    using ModulePtr = std::shared_ptr<CModuleInfo>;
+
+    // A locked module is never unloaded.
+    struct UnlockModule {
+        void operator()(IComponentsModule* module) const { module->Unlock(); }
+    };
+    using LockedModule = std::unique_ptr<IComponentsModule, UnlockModule>;
+
+    void AddModuleInfo(ModulePtr module);
+    LockedModule GetComponentModule(REFGUID componentId); // null for a component of the program
+    void LoadComponentModule(REFGUID componentId);
+    GUID FindComponentId(const wchar_t* alias);
+    CComponentPtr<IComponentBase> CreateInstanceInternal(REFGUID componentId, REFIID interfaceId,
+                                                         IHVNode* configuration);
+
+    std::recursive_mutex m_libraryMutex;              // held while libraries start and end; taken before the other one
+    std::mutex m_mutex;                               // guards the tables
+    std::map<GUID, ModulePtr, GuidLess> m_components; // those that only a library can make
+    std::map<std::wstring, GUID, std::less<>> m_aliases;
+    std::map<std::wstring, ModulePtr> m_modules; // by path
+};

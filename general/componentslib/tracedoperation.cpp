@@ -1,0 +1,15 @@
+#include "general/componentslib/tracedoperation.h"
+
+HRESULT ReportFailedOperation(const wchar_t* operation, int severity, std::source_location place) noexcept
+{
+    if (IsLogEnabled(severity)) {
+        TextStream text;
+        try {
+            text << operation << L" failed: " << CurrentExceptionText().Format();
+        } catch (...) {
+            text.MarkIncomplete();
+        }
+        WriteLog(severity, text.Text(), place);
+    }
+    return ReportCurrentException();
+}

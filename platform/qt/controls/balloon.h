@@ -1,0 +1,21 @@
+#pragma once
+// The balloon of an edit box, which explains what is wrong with its text.
+
+#include "platform/controls.h"
+
+#include <QRect>
+
+class Balloon {
+public:
+    Balloon() = default;
+    ~Balloon() { Hide(); }
+    Balloon(const Balloon&) = delete;
+    Balloon& operator=(const Balloon&) = delete;
+
+    // Below the area (client coordinates of the owner), in place of the one before.
+    void Show(HWND owner, const QRect& area, const EDITBALLOONTIP& tip);
+    void Hide();
+
+private:
+    HWND m_window = nullptr;
+};

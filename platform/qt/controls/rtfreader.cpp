@@ -1,0 +1,305 @@
+#include "platform/qt/controls/rtfreader.h"
+
+#include "platform/qt/fonts.h"
+
+#include <QTextCursor>
+
+#include <cctype>
+#include <charconv>
+#include <map>
+#include <vector>
+
+namespace {
+
+constexpr int TwipsPerPixel = 15;
+
+// The characters that \'80 to \'9F stand for.
+constexpr char16_t HighCharacters[]{
+    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
+};
+
+const std::map<std::string_view, char16_t> Symbols{
+    {"tab", '\t'},      {"line", 0x2028},      {"emdash", 0x2014},
+    {"endash", 0x2013}, {"bullet", 0x2022},    {"lquote", 0x2018},
+    {"rquote", 0x2019}, {"ldblquote", 0x201C}, {"rdblquote", 0x201D},
+    {"~", 0x00A0},      {"_", 0x2011},         {"{", '{'},
+    {"}", '}'},         {"\\", '\\'},
+};
+
+enum class Destination { Text, FontTable, ColorTable, Nowhere };
+
+// What a group inherits and gives back at its end.
+struct State {
+    Destination destination = Destination::Text;
+    QTextCharFormat character;
+    QTextBlockFormat paragraph;
+    int lineSpacing = 0;
+    bool proportionalSpacing = false;
+    int fallbackLength = 1; // characters behind \u for readers that do not know it
+};
+
+class Reader {
+public:
+    explicit Reader(std::string_view rtf, QTextDocument& document) : m_rest(rtf), m_cursor(&document) {}
+
+    void Read()
+    {
+        while (!m_rest.empty()) {
+            const char next = m_rest.front();
+            m_rest.remove_prefix(1);
+            if (next == '{')
+                m_groups.push_back(m_state);
+            else if (next == '}')
+                EndGroup();
+            else if (next == '\\')
+                ReadControl();
+            else if (next != '\r' && next != '\n')
+                ReadPlain(next);
+        }
+        EndParagraph();
+    }
+
+private:
+    void EndGroup()
+    {
+        if (m_groups.empty())
+            return;
+        Flush();
+        m_state = std::move(m_groups.back());
+        m_groups.pop_back();
+    }
+
+    void ReadControl()
+    {
+        if (m_rest.empty())
+            return;
+        if (!std::isalpha(uchar(m_rest.front()))) {
+            const std::string_view symbol = m_rest.substr(0, 1);
+            m_rest.remove_prefix(1);
+            if (symbol == "'")
+                ReadHexadecimal();
+            else if (symbol == "*")
+                m_state.destination = Destination::Nowhere;
+            else
+                Apply(symbol, std::nullopt);
+            return;
+        }
+        size_t length = 0;
+        while (length < m_rest.size() && std::isalpha(uchar(m_rest[length])))
+            ++length;
+        const std::string_view word = m_rest.substr(0, length);
+        m_rest.remove_prefix(length);
+        int number = 0;
+        const auto [end, error] = std::from_chars(m_rest.data(), m_rest.data() + m_rest.size(), number);
+        m_rest.remove_prefix(size_t(end - m_rest.data()));
+        if (!m_rest.empty() && m_rest.front() == ' ')
+            m_rest.remove_prefix(1);
+        Apply(word, error == std::errc() ? std::optional(number) : std::nullopt);
+    }
+
+    void ReadHexadecimal()
+    {
+        unsigned code = 0;
+        const size_t digits = std::min<size_t>(m_rest.size(), 2);
+        std::from_chars(m_rest.data(), m_rest.data() + digits, code, 16);
+        m_rest.remove_prefix(digits);
+        Add(code >= 0x80 && code < 0xA0 ? QChar(HighCharacters[code - 0x80]) : QChar(char16_t(code)));
+    }
+
+    void ReadPlain(char first)
+    {
+        // All bytes of one character together.
+        size_t more = 0;
+        while (uchar(first) >= 0xC0 && more < m_rest.size() && (uchar(m_rest[more]) & 0xC0) == 0x80)
+            ++more;
+        const QString text = QString::fromUtf8(std::string(1, first).append(m_rest.substr(0, more)));
+        m_rest.remove_prefix(more);
+        for (const QChar character : text)
+            Add(character);
+    }
+
+    void Add(QChar character)
+    {
+        if (m_skip > 0) {
+            --m_skip;
+        } else if (m_state.destination == Destination::Text) {
+            m_text += character;
+        } else if (m_state.destination == Destination::FontTable) {
+            if (character != ';')
+                m_fonts[m_font] += character;
+        } else if (m_state.destination == Destination::ColorTable && character == ';') {
+            m_colors.push_back(m_color);
+            m_color = {};
+        }
+    }
+
+    void Apply(std::string_view word, std::optional<int> number)
+    {
+        if (const auto symbol = Symbols.find(word); symbol != Symbols.end())
+            Add(symbol->second);
+        else if (word == "fonttbl")
+            m_state.destination = Destination::FontTable;
+        else if (word == "colortbl")
+            m_state.destination = Destination::ColorTable;
+        else if (word == "stylesheet" || word == "info" || word == "pict" || word == "object")
+            m_state.destination = Destination::Nowhere;
+        else if (word == "uc")
+            m_state.fallbackLength = std::max(number.value_or(1), 0);
+        else if (word == "u")
+            AddUnicode(number.value_or('?'));
+        else if (m_state.destination == Destination::FontTable && word == "f")
+            m_font = number.value_or(0);
+        else if (m_state.destination == Destination::ColorTable)
+            ApplyToColor(word, number.value_or(0));
+        else if (m_state.destination == Destination::Text && !ApplyToParagraph(word, number.value_or(0)))
+            ApplyToCharacters(word, number);
+    }
+
+    void AddUnicode(int code)
+    {
+        m_skip = 0;
+        Add(QChar(char16_t(code))); // negative above 0x7FFF
+        m_skip = m_state.fallbackLength;
+    }
+
+    void ApplyToColor(std::string_view word, int value)
+    {
+        if (!m_color.isValid())
+            m_color = Qt::black;
+        value = std::clamp(value, 0, 255);
+        if (word == "red")
+            m_color.setRed(value);
+        else if (word == "green")
+            m_color.setGreen(value);
+        else if (word == "blue")
+            m_color.setBlue(value);
+    }
+
+    bool ApplyToParagraph(std::string_view word, int value)
+    {
+        if (word == "par") {
+            EndParagraph();
+            m_newParagraph = true; // begins with its first character: the last \par adds no empty line
+        } else if (word == "pard") {
+            m_state.paragraph = {};
+            m_state.lineSpacing = 0;
+        } else if (word == "li") {
+            m_state.paragraph.setLeftMargin(value / TwipsPerPixel);
+        } else if (word == "fi") {
+            m_state.paragraph.setTextIndent(value / TwipsPerPixel);
+        } else if (word == "sa") {
+            m_state.paragraph.setBottomMargin(value / TwipsPerPixel);
+        } else if (word == "sl") {
+            m_state.lineSpacing = value;
+        } else if (word == "slmult") {
+            m_state.proportionalSpacing = value != 0;
+        } else {
+            return false;
+        }
+        return true;
+    }
+
+    void ApplyToCharacters(std::string_view word, std::optional<int> number)
+    {
+        Flush();
+        QTextCharFormat& format = m_state.character;
+        const bool on = number.value_or(1) != 0;
+        if (word == "plain") {
+            format = {};
+        } else if (word == "b") {
+            format.setFontWeight(on ? QFont::Bold : QFont::Normal);
+        } else if (word == "i") {
+            format.setFontItalic(on);
+        } else if (word == "ul" || word == "ulnone") {
+            format.setFontUnderline(on && word == "ul");
+        } else if (word == "fs") { // half points
+            format.setProperty(QTextFormat::FontPixelSize, std::max(number.value_or(24) * 2 / 3, 1));
+        } else if (word == "f") {
+            SetFace(format, m_fonts[number.value_or(0)]);
+        } else if (word == "cf") {
+            const auto index = size_t(std::max(number.value_or(0), 0));
+            if (index < m_colors.size() && m_colors[index].isValid())
+                format.setForeground(m_colors[index]);
+            else
+                format.clearForeground();
+        } else if (word == "fldrslt") {
+            format.setAnchor(true);
+        }
+    }
+
+    static void SetFace(QTextCharFormat& format, const QString& name)
+    {
+        if (name.isEmpty())
+            return;
+        LOGFONTW description{};
+        name.left(LF_FACESIZE - 1).toWCharArray(description.lfFaceName);
+        const QFont font = FontObject(description).GetFace().font;
+        format.setFontFamilies(font.families());
+        if (font.weight() != QFont::Normal)
+            format.setFontWeight(font.weight());
+    }
+
+    void Flush()
+    {
+        if (m_text.isEmpty())
+            return;
+        BeginParagraph();
+        QTextCharFormat format = m_state.character;
+        if (format.isAnchor())
+            format.setAnchorHref(m_text.trimmed());
+        m_cursor.insertText(m_text, format);
+        m_text.clear();
+    }
+
+    void BeginParagraph()
+    {
+        if (std::exchange(m_newParagraph, false))
+            m_cursor.insertBlock(QTextBlockFormat(), QTextCharFormat());
+    }
+
+    void EndParagraph()
+    {
+        Flush();
+        if (m_groups.empty() && m_newParagraph)
+            return; // the end of the text
+        BeginParagraph();
+        QTextBlockFormat format = m_state.paragraph;
+        const int spacing = m_state.lineSpacing;
+        constexpr int singleSpacing = 240;
+        if (spacing != 0 && m_state.proportionalSpacing)
+            format.setLineHeight(spacing * 100.0 / singleSpacing, QTextBlockFormat::ProportionalHeight);
+        else if (spacing != 0)
+            format.setLineHeight(std::abs(spacing) / TwipsPerPixel,
+                                 spacing < 0 ? QTextBlockFormat::FixedHeight : QTextBlockFormat::MinimumHeight);
+        m_cursor.setBlockFormat(format);
+    }
+
+    std::string_view m_rest;
+    QTextCursor m_cursor;
+    State m_state;
+    std::vector<State> m_groups;
+    QString m_text; // not inserted yet, all in the current format
+    int m_skip = 0;
+    bool m_newParagraph = false;
+    std::map<int, QString> m_fonts;
+    int m_font = 0;
+    std::vector<QColor> m_colors;
+    QColor m_color; // invalid: the usual one
+};
+
+} // namespace
+
+bool IsRtf(std::string_view text)
+{
+    return text.starts_with("{\\rtf") || text.starts_with("{\\urtf");
+}
+
+void ReadRtf(std::string_view rtf, QTextDocument& document)
+{
+    document.clear();
+    document.setUndoRedoEnabled(false);
+    Reader(rtf, document).Read();
+    document.setUndoRedoEnabled(true);
+}

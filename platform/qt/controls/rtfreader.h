@@ -1,0 +1,10 @@
+#pragma once
+// Reads rich text (RTF in UTF-8) into a document: paragraphs with indents and spacing, and characters with font, size,
+// colour and style. What it does not know it skips; it never fails.
+
+#include <QTextDocument>
+
+#include <string_view>
+
+bool IsRtf(std::string_view text);
+void ReadRtf(std::string_view rtf, QTextDocument& document);

@@ -1,0 +1,42 @@
+#pragma once
+// "tooltips_class32": a small popup with a text. It waits until the pointer rests on its tool, or is told to show
+// something at once (balloons).
+
+#include "platform/qt/controls/systemcontrol.h"
+#include "platform/qt/textlayout.h"
+
+class TooltipControl final : public SystemControl {
+public:
+    struct Tip {
+        std::wstring title;
+        std::wstring text;
+        int icon = TTI_NONE;
+    };
+
+    explicit TooltipControl(HWND window);
+
+    LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+    // Below the area (screen coordinates), or above it where the screen ends; for some seconds.
+    void ShowAt(const QRect& area, Tip tip);
+    void HideTip();
+
+    void ToolMessage(UINT message); // what the tool's window has got
+
+private:
+    struct Layout {
+        TextBlock title;
+        TextBlock text;
+        QSize size;
+    };
+
+    void AddTool(const TOOLINFOW& tool);
+    void Paint(HDC context) override;
+    Layout LayOut() const;
+    QPoint TextCorner() const;
+
+    HWND m_tool = nullptr;
+    Tip m_tip;
+    int m_largestWidth = 0; // no limit
+    bool m_active = true;
+};

@@ -1,0 +1,7 @@
+#pragma once
+// Lets a tooltip see the mouse messages of the window it belongs to, by standing in front of that window's procedure.
+
+#include "platform/window.h"
+
+void WatchTool(HWND tool, HWND tooltip);
+void UnwatchTool(HWND tool, HWND tooltip);

@@ -1,0 +1,119 @@
+#include "common/subsystemhelpers/ui/executionhelper.h"
+
+#include "common/helpers/registrykey.h"
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+namespace {
+
+constexpr const wchar_t* Choice =
+    L"Software\\Microsoft\\Windows\\Shell\\Associations\\UrlAssociations\\https\\UserChoice";
+
+void SetText(HKEY root, const std::wstring& path, const wchar_t* name, const std::wstring& text)
+{
+    HKEY key = nullptr;
+    HRX hr = RegCreateKeyExW(root, path.c_str(), KEY_WRITE, &key);
+    hr = RegSetValueExW(key, name, REG_SZ, text.c_str(), DWORD((text.size() + 1) * sizeof(wchar_t)));
+    RegCloseKey(key);
+}
+
+HRESULT OpenKey(const wchar_t* path)
+{
+    try {
+        RegistryKey::Open(path, KEY_READ);
+        return S_OK;
+    } catch (const HRX& error) {
+        return error.GetCode();
+    }
+}
+
+TEST(RegistryKey, IsNamedByItsFullPath)
+{
+    SetText(HKEY_CURRENT_USER, L"Software\\Test", L"", L"default");
+    SetText(HKEY_CURRENT_USER, L"Software\\Test", L"Long", std::wstring(1000, L'x'));
+    SetText(HKEY_CURRENT_USER, L"Software\\Test", L"Empty", L"");
+    EXPECT_EQ(ReadRegistryString(L"HKCU\\Software\\Test", L""), L"default");
+    EXPECT_EQ(ReadRegistryString(L"HKEY_CURRENT_USER\\Software\\Test", L"Long"), std::wstring(1000, L'x'));
+    EXPECT_EQ(ReadRegistryString(L"HKCU\\Software\\Test", L"Empty"), L"");
+    EXPECT_THROW(ReadRegistryString(L"HKCU\\Software\\Test", L"Missing"), HRX);
+
+    const HRESULT invalid = HRESULT_FROM_WIN32(ERROR_INVALID_DATA);
+    EXPECT_EQ(OpenKey(L"HKCU"), invalid);
+    EXPECT_EQ(OpenKey(L"hkcu\\Software"), invalid);
+    EXPECT_EQ(OpenKey(L"HKCU\\Software\\Missing"), HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND));
+}
+
+TEST(ExecutionHelper, SplitsCommandLines)
+{
+    using Parts = std::pair<std::wstring, std::wstring>;
+    const std::pair<const wchar_t*, Parts> cases[] = {
+        {L"", {L"", L""}},
+        {L"browser", {L"browser", L""}},
+        {L"browser  -new %1\t", {L"browser", L"-new %1"}},
+        {L"\"\\my folder\\browser\" \"%1\"", {L"\"\\my folder\\browser\"", L"\"%1\""}},
+    };
+    for (const auto& [commandLine, parts] : cases)
+        EXPECT_EQ(ExecutionHelper::SplitCommandLine(commandLine), parts) << testing::PrintToString(commandLine);
+}
+
+// A script in the browser's place writes down its arguments.
+class Browser : public testing::Test {
+protected:
+    Browser()
+    {
+        std::filesystem::create_directories(m_folder);
+        std::ofstream(m_folder / "browser")
+            << "#!/bin/sh\nprintf '[%s]' \"$@\" > '" << m_output.string() << ".new'\nmv '" << m_output.string()
+            << ".new' '" << m_output.string() << "'\n";
+        std::filesystem::permissions(m_folder / "browser", std::filesystem::perms::owner_all);
+    }
+
+    std::string Open(const wchar_t* url, const wchar_t* parameters)
+    {
+        std::filesystem::remove(m_output);
+        const std::wstring program = PathFromLocal((m_folder / "browser").string());
+        SetText(HKEY_CURRENT_USER, Choice, L"ProgId", L"TestBrowser");
+        SetText(HKEY_CLASSES_ROOT, L"TestBrowser\\shell\\open\\command", L"", L"\"" + program + L"\"" + parameters);
+        ExecutionHelper::OpenUrl(url);
+        for (int i = 0; i < 500 && !std::filesystem::exists(m_output); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        std::string arguments;
+        std::getline(std::ifstream(m_output), arguments);
+        return arguments;
+    }
+
+private:
+    const std::filesystem::path m_folder = std::filesystem::temp_directory_path() / "my browser";
+    const std::filesystem::path m_output = m_folder / "arguments";
+};
+
+TEST_F(Browser, GetsTheAddressAsItsArguments)
+{
+    EXPECT_EQ(Open(L"https://host/a?b=c&d#e", L" -new \"%1\" %1"),
+              "[-new][https://host/a?b=c&d#e][https://host/a?b=c&d#e]");
+    EXPECT_EQ(Open(L"HTTPS://host/", L""), "[HTTPS://host/]");
+}
+
+TEST_F(Browser, GetsNothingElseFromTheAddress)
+{
+    EXPECT_EQ(Open(L"https://host/\" --run \"x\\", L" \"%1\""), "[https://host/%22%20--run%20%22x%5C]");
+    EXPECT_THROW(Open(L"--run=x", L""), HRX);
+}
+
+TEST(ExecutionHelper, FallsBackToTheInstalledBrowser)
+{
+    // Nobody has chosen a browser for plain addresses: the desktop's opener stands in, quoted whole.
+    const std::wstring command = ExecutionHelper::GetDefaultBrowserCommand(L"http://host/");
+    EXPECT_TRUE(command.size() > 2 && command.starts_with(L'"') && command.ends_with(L'"'));
+
+    SetText(HKEY_CURRENT_USER, Choice, L"ProgId", L"");
+    EXPECT_EQ(ExecutionHelper::GetDefaultBrowserCommand(L"https://host/"), L"");
+}
+
+} // namespace

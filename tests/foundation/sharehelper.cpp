@@ -1,0 +1,41 @@
+#include "ui/ovview/common/sharehelper.h"
+
+#include "common/errorhandling/results.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace ShareHelper;
+
+TEST(ShareHelper, KnowsShareRootsAndUserNames)
+{
+    const std::pair<const wchar_t*, const wchar_t*> paths[] = {
+        {L"\\\\server\\share\\a\\b", L"\\\\server\\share"},
+        {L"\\\\server\\share", L"\\\\server\\share"},
+        {L"\\\\server", L""},
+        {L"\\\\server\\", L""},
+        {L"\\a\\b", L""},
+        {L"\\\\?\\C:\\a", L""},
+    };
+    for (const auto& [path, root] : paths)
+        EXPECT_EQ(GetShareRoot(path), root) << testing::PrintToString(path);
+
+    EXPECT_EQ(QualifyUserName(L"user"), L"localhost\\user");
+    EXPECT_EQ(QualifyUserName(L"user@domain"), L"user@domain");
+    EXPECT_EQ(QualifyUserName(L"domain\\user"), L"domain\\user");
+
+    EXPECT_EQ(GetLogonType(L"service$", ServiceAccountMarker, true), LogonService);
+    EXPECT_EQ(GetLogonType(L"service$", L"password", true), LogonNewCredentials);
+    EXPECT_EQ(GetLogonType(L"user", ServiceAccountMarker, false), LogonNetwork);
+}
+
+// This system has no accounts to lend. That must never pass for access under the right one.
+TEST(ShareHelper, RefusesWhatTheSystemCannotServe)
+{
+    EXPECT_NO_THROW(ShareAccessScope(L"\\\\server\\share\\film", L"", L""));
+    EXPECT_THROW(ShareAccessScope(L"\\\\server\\share\\film", L"user", L"password"), HRX);
+    EXPECT_THROW(ShareAccessScope(L"\\film", L"user", L"password"), HRX);
+}
+
+} // namespace

@@ -1,0 +1,256 @@
+#include "tests/platform/qt/canvas.h"
+#include "tests/platform/qt/controlsfixture.h"
+
+namespace {
+
+class RichEditTest : public ControlsTest {
+protected:
+    RichEditTest() : edit(Create(L"RICHEDIT50W", ES_MULTILINE | ES_READONLY, nullptr, {10, 10, 210, 60}))
+    {
+        SendMessageW(edit, EM_SETEVENTMASK, 0, ENM_LINK | ENM_REQUESTRESIZE | ENM_SCROLL);
+    }
+
+    void SetText(const char* text)
+    {
+        const SETTEXTEX options{ST_DEFAULT, CP_UTF8};
+        EXPECT_NE(SendMessageW(edit, EM_SETTEXTEX, reinterpret_cast<WPARAM>(&options), reinterpret_cast<LPARAM>(text)),
+                  0);
+    }
+
+    std::wstring GetText()
+    {
+        std::wstring text(size_t(SendMessageW(edit, WM_GETTEXTLENGTH, 0, 0)) + 1, L'\0');
+        const GETTEXTEX options{DWORD(text.size() * sizeof(wchar_t)), GT_NOHIDDENTEXT, CP_UTF16};
+        text.resize(size_t(SendMessageW(edit, EM_GETTEXTEX, reinterpret_cast<WPARAM>(&options),
+                                        reinterpret_cast<LPARAM>(text.data()))));
+        return text;
+    }
+
+    HWND edit;
+};
+
+TEST_F(RichEditTest, ReadsPlainAndRichText)
+{
+    const struct {
+        const char* text;
+        const wchar_t* expected;
+    } cases[]{
+        {"plain\r\n{text} \xE2\x82\xAC", L"plain\r{text} \u20AC"},
+        {"{\\rtf1 one\\par two\\par}", L"one\rtwo"},
+        {"{\\rtf1\\ansi{\\fonttbl{\\f0 Segoe UI;}}{\\colortbl;\\red255\\green0\\blue0;}{\\*\\generator x;}"
+         "\\f0\\fs24\\cf1\\b bold\\b0  \\{x\\}\\tab\\'80\\u8364?\\'2d\r\n!}",
+         L"bold {x}\t\u20AC\u20AC-!"},
+        {"{\\rtf1 a\\par\\par b}", L"a\r\rb"},
+        {"{\\urtf1 \xC3\xA4{\\i b{\\unknown12 c}}}}} \\", L"\u00E4bc "},
+        {"{\\rtf1 ", L""},
+    };
+    for (const auto& test : cases) {
+        SetText(test.text);
+        EXPECT_EQ(GetText(), test.expected) << test.text;
+        EXPECT_EQ(TextOf(edit), test.expected);
+    }
+}
+
+TEST_F(RichEditTest, FormatsShow)
+{
+    const auto printedHeight = [this](const char* text) {
+        SetText(text);
+        Canvas canvas(200, 50);
+        const FORMATRANGE range{canvas.Context(), canvas.Context(), {0, 0, 3000, 750}, {0, 0, 3000, 750}, {0, -1}};
+        SendMessageW(edit, EM_FORMATRANGE, TRUE, reinterpret_cast<LPARAM>(&range));
+        const RECT drawn = canvas.Drawn();
+        return drawn.bottom - drawn.top;
+    };
+    EXPECT_NEAR(printedHeight("{\\rtf1\\fs24 H}"), 12, 1);
+    EXPECT_NEAR(printedHeight("{\\rtf1\\fs48 H}"), 24, 2);
+}
+
+// The parent gives the control the height that it asked for; that must come to rest, whatever the margins.
+TEST_F(RichEditTest, SizeRequestsComeToRest)
+{
+    std::vector<LONG> requested;
+    notification = [&](const NMHDR& header) -> LRESULT {
+        if (header.code == EN_REQUESTRESIZE) {
+            requested.push_back(reinterpret_cast<const REQRESIZE&>(header).rc.bottom);
+            EXPECT_LT(requested.size(), 20U);
+            MoveWindow(header.hwndFrom, 10, 10, 200, requested.back(), TRUE);
+            const RECT room{4, 2, 196, requested.back() - 2};
+            SendMessageW(header.hwndFrom, EM_SETRECT, 0, reinterpret_cast<LPARAM>(&room));
+        }
+        return 0;
+    };
+    SetText("A message that is long enough to need several lines in a control of this width, and then some.");
+    ASSERT_FALSE(requested.empty());
+    EXPECT_GT(requested.back(), 50);
+    RECT client;
+    GetClientRect(edit, &client);
+    EXPECT_EQ(client.bottom, requested.back());
+    requested.clear();
+    SetText("A message that is long enough to need several lines in a control of this width, and then more.");
+    EXPECT_TRUE(requested.empty()) << "the same height is not asked for again";
+    SetText("short");
+    EXPECT_EQ(requested.size(), 1U);
+}
+
+TEST_F(RichEditTest, AClickOnALinkIsTold)
+{
+    std::vector<std::wstring> clicked;
+    notification = [&](const NMHDR& header) -> LRESULT {
+        if (header.code == EN_LINK) {
+            const auto& link = reinterpret_cast<const ENLINK&>(header);
+            std::wstring text(100, L'\0');
+            TEXTRANGEW range{link.chrg, text.data()};
+            text.resize(size_t(SendMessageW(header.hwndFrom, EM_GETTEXTRANGE, 0, reinterpret_cast<LPARAM>(&range))));
+            clicked.push_back(text);
+        }
+        return 0;
+    };
+    SendMessageW(edit, EM_AUTOURLDETECT, AURL_ENABLEURL | AURL_ENABLEEMAILADDR, 0);
+    SetText("See http://example.org/a?b=1, or not.\nme@example.org");
+    Click(edit, 60, 8);
+    Click(edit, 5, 8); // beside it
+    Click(edit, 30, 25);
+    EXPECT_EQ(clicked, (std::vector<std::wstring>{L"http://example.org/a?b=1", L"me@example.org"}));
+}
+
+TEST_F(RichEditTest, ScrollsInPixelsAndTellsOnlyOfMoves)
+{
+    SetText("1\n2\n3\n4\n5\n6\n7\n8\n9");
+    commands.clear();
+    POINT position{0, 30};
+    SendMessageW(edit, EM_SETSCROLLPOS, 0, reinterpret_cast<LPARAM>(&position));
+    SendMessageW(edit, EM_SETSCROLLPOS, 0, reinterpret_cast<LPARAM>(&position));
+    EXPECT_EQ(commands, std::vector<UINT>{EN_VSCROLL});
+    EXPECT_EQ(GetScrollPos(edit, SB_VERT), 30);
+    position.y = 10000;
+    SendMessageW(edit, EM_SETSCROLLPOS, 0, reinterpret_cast<LPARAM>(&position));
+    SendMessageW(edit, EM_GETSCROLLPOS, 0, reinterpret_cast<LPARAM>(&position));
+    EXPECT_LT(position.y, 200);
+}
+
+TEST_F(RichEditTest, SelectsAndCopiesWhileReadOnly)
+{
+    SetText("one\ntwo");
+    CHARRANGE range{2, 5};
+    SendMessageW(edit, EM_EXSETSEL, 0, reinterpret_cast<LPARAM>(&range));
+    EXPECT_EQ(SendMessageW(edit, EM_SELECTIONTYPE, 0, 0), SEL_TEXT);
+    SendMessageW(edit, WM_COPY, 0, 0);
+    Type(edit, L"x");
+    EXPECT_EQ(GetText(), L"one\rtwo");
+    const HWND box = Create(L"EDIT", ES_MULTILINE);
+    SendMessageW(box, WM_PASTE, 0, 0);
+    EXPECT_EQ(TextOf(box), L"e\r\nt");
+    range = {0, -1};
+    SendMessageW(edit, EM_EXSETSEL, 0, reinterpret_cast<LPARAM>(&range));
+    SendMessageW(edit, EM_EXGETSEL, 0, reinterpret_cast<LPARAM>(&range));
+    EXPECT_EQ(range.cpMax, 7);
+}
+
+class DateTimeTest : public ControlsTest {
+protected:
+    HWND CreatePicker(DWORD style, const wchar_t* picture)
+    {
+        const HWND picker = Create(L"SysDateTimePick32", style);
+        SendMessageW(picker, DTM_SETFORMATW, 0, reinterpret_cast<LPARAM>(picture));
+        SYSTEMTIME time{2024, 1, 0, 31, 13, 5, 9, 0};
+        EXPECT_TRUE(SendMessageW(picker, DTM_SETSYSTEMTIME, GDT_VALID, reinterpret_cast<LPARAM>(&time)));
+        notification = [this](const NMHDR& header) -> LRESULT {
+            told += header.code == DTN_DATETIMECHANGE;
+            return 0;
+        };
+        return picker;
+    }
+
+    int told = 0;
+};
+
+TEST_F(DateTimeTest, ShowsThePicture)
+{
+    EXPECT_EQ(TextOf(CreatePicker(0, L"yyyy-MM-dd HH:mm:ss")), L"2024-01-31 13:05:09");
+    EXPECT_EQ(TextOf(CreatePicker(0, L"d.M.yy 'at' h:mm")), L"31.1.24 at 1:05");
+    EXPECT_EQ(told, 0) << "only changes by the user are told";
+}
+
+TEST_F(DateTimeTest, FieldsChangeOneByOne)
+{
+    const HWND picker = CreatePicker(0, L"yyyy-MM-dd");
+    SetFocus(picker);
+    Press(picker, VK_RIGHT);
+    Press(picker, VK_UP);
+    EXPECT_EQ(TextOf(picker), L"2024-02-29") << "the day is held within the month";
+    Press(picker, VK_RIGHT);
+    Press(picker, VK_UP);
+    EXPECT_EQ(TextOf(picker), L"2024-02-01") << "a field starts again at its end";
+    EXPECT_EQ(told, 2);
+    Press(picker, VK_RIGHT); // the year again
+    Type(picker, L"2023");
+    Type(picker, L"12"); // and on to the month
+    EXPECT_EQ(TextOf(picker), L"2023-12-01");
+    SYSTEMTIME time{};
+    EXPECT_EQ(SendMessageW(picker, DTM_GETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&time)), LRESULT(GDT_VALID));
+    EXPECT_EQ(time.wMonth, 12);
+    EXPECT_EQ(time.wDayOfWeek, 5);
+}
+
+TEST_F(DateTimeTest, RangesHoldAndNoneIsAnAnswer)
+{
+    const HWND picker = CreatePicker(DTS_SHOWNONE, L"yyyy-MM-dd");
+    SYSTEMTIME limits[2]{{2024, 1, 0, 30, 0, 0, 0, 0}, {}};
+    EXPECT_TRUE(SendMessageW(picker, DTM_SETRANGE, GDTR_MIN, reinterpret_cast<LPARAM>(limits)));
+    SYSTEMTIME early{2023, 1, 0, 1, 0, 0, 0, 0};
+    EXPECT_FALSE(SendMessageW(picker, DTM_SETSYSTEMTIME, GDT_VALID, reinterpret_cast<LPARAM>(&early)));
+    SetFocus(picker);
+    Press(picker, VK_DOWN); // 2023 is out of range
+    EXPECT_EQ(TextOf(picker), L"2024-01-31");
+    EXPECT_EQ(told, 0);
+    EXPECT_TRUE(SendMessageW(picker, DTM_SETSYSTEMTIME, GDT_NONE, 0));
+    EXPECT_EQ(SendMessageW(picker, DTM_GETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&early)), LRESULT(GDT_NONE));
+    Press(picker, VK_SPACE);
+    EXPECT_EQ(told, 1);
+    EXPECT_EQ(SendMessageW(picker, DTM_GETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&early)), LRESULT(GDT_VALID));
+}
+
+class TooltipTest : public ControlsTest {
+protected:
+    HWND CreateTip(HWND tool, const wchar_t* text)
+    {
+        const HWND tip = CreateWindowExW(0, L"tooltips_class32", nullptr, 0, CW_USEDEFAULT, CW_USEDEFAULT, 0, 0, parent,
+                                         nullptr, nullptr, nullptr);
+        const TOOLINFOW info{
+            sizeof(TOOLINFOW), TTF_SUBCLASS | TTF_IDISHWND, parent, reinterpret_cast<UINT_PTR>(tool), {}, text};
+        SendMessageW(tip, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&info));
+        SendMessageW(tip, TTM_SETMAXTIPWIDTH, 0, 100);
+        SendMessageW(tip, TTM_ACTIVATE, TRUE, 0);
+        return tip;
+    }
+};
+
+TEST_F(TooltipTest, ShowsWhenThePointerRestsAndGoesWithAClick)
+{
+    const HWND tool = Create(L"STATIC", 0, L"tool");
+    const HWND tip = CreateTip(tool, L"A text that is wider than a hundred pixels");
+    EXPECT_FALSE(IsWindowVisible(tip));
+    SendMessageW(tool, WM_MOUSEMOVE, 0, 0);
+    EXPECT_FALSE(IsWindowVisible(tip));
+    EXPECT_TRUE(RunUntil([&] { return IsWindowVisible(tip) != 0; }));
+    RECT place;
+    GetWindowRect(tip, &place);
+    EXPECT_LE(place.right - place.left, 120);
+    EXPECT_GT(place.bottom - place.top, 40);
+    EXPECT_EQ(GetActiveWindow(), parent);
+    SendMessageW(tool, WM_LBUTTONDOWN, 0, 0);
+    EXPECT_FALSE(IsWindowVisible(tip));
+}
+
+TEST_F(TooltipTest, ToolsAndTipsMayDieInAnyOrder)
+{
+    const HWND tool = Create(L"STATIC", 0, L"tool");
+    const LONG_PTR procedure = GetWindowLongPtrW(tool, GWLP_WNDPROC);
+    DestroyWindow(CreateTip(tool, L"first"));
+    EXPECT_EQ(GetWindowLongPtrW(tool, GWLP_WNDPROC), procedure);
+    const HWND tip = CreateTip(tool, L"second");
+    DestroyWindow(tool);
+    EXPECT_TRUE(DestroyWindow(tip));
+}
+
+} // namespace

@@ -1,0 +1,243 @@
+#include "tests/platform/qt/canvas.h"
+#include "tests/platform/qt/controlsfixture.h"
+
+namespace {
+
+using EditTest = ControlsTest;
+
+using Codes = std::vector<UINT>;
+using Range = std::pair<DWORD, DWORD>;
+
+TEST_F(EditTest, EveryChangeIsToldOnceWithTheNewText)
+{
+    const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL);
+    std::vector<std::wstring> seen;
+    command = [&](UINT, HWND control) { seen.push_back(TextOf(control)); };
+    Type(edit, L"a\u20AC");
+    EXPECT_EQ(commands, (Codes{EN_UPDATE, EN_CHANGE, EN_UPDATE, EN_CHANGE}));
+    EXPECT_EQ(seen[0], L"a");
+    EXPECT_EQ(seen[3], L"a\u20AC");
+    EXPECT_EQ(Selection(edit), (Range{2, 2}));
+
+    commands.clear();
+    SetWindowTextW(edit, L"by code");
+    EXPECT_EQ(commands, (Codes{EN_UPDATE, EN_CHANGE}));
+    EXPECT_FALSE(SendMessageW(edit, EM_CANUNDO, 0, 0)) << "a new text empties the undo";
+
+    commands.clear();
+    Type(edit, L"\r\b\x1B"); // keys that came as WM_KEYDOWN before
+    EXPECT_EQ(TextOf(edit), L"by code");
+    EXPECT_TRUE(commands.empty());
+}
+
+// What a validating parent does: it puts the old text and selection back while it hears of the change.
+TEST_F(EditTest, TheParentMayRejectAChange)
+{
+    const HWND edit = Create(L"EDIT", 0, L"12");
+    SendMessageW(edit, EM_SETSEL, 1, 1);
+    bool reverting = false;
+    command = [&](UINT code, HWND control) {
+        if (code != EN_UPDATE || std::exchange(reverting, true))
+            return;
+        SetWindowTextW(control, L"12");
+        SendMessageW(control, EM_SETSEL, 1, 1);
+        reverting = false;
+    };
+    Type(edit, L"x");
+    EXPECT_EQ(TextOf(edit), L"12");
+    EXPECT_EQ(Selection(edit), (Range{1, 1}));
+}
+
+TEST_F(EditTest, MayDieWhileItTellsOfAChange)
+{
+    for (const UINT last : {EN_UPDATE, EN_CHANGE}) {
+        const HWND edit = Create(L"EDIT", ES_MULTILINE);
+        command = [&](UINT code, HWND control) {
+            if (code == last)
+                DestroyWindow(control);
+        };
+        Type(edit, L"x");
+        EXPECT_FALSE(IsWindow(edit));
+    }
+}
+
+TEST_F(EditTest, KeysEditAndMove)
+{
+    const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL, L"one two");
+    Press(edit, VK_END);
+    EXPECT_EQ(Selection(edit), (Range{7, 7}));
+    Press(edit, VK_BACK);
+    Press(edit, VK_HOME);
+    Press(edit, VK_DELETE);
+    Press(edit, VK_RIGHT);
+    EXPECT_EQ(TextOf(edit), L"ne tw");
+    EXPECT_EQ(Selection(edit), (Range{1, 1}));
+    Press(edit, VK_RETURN);
+    EXPECT_EQ(TextOf(edit), L"ne tw") << "one line only";
+    EXPECT_TRUE(SendMessageW(edit, EM_UNDO, 0, 0));
+    EXPECT_EQ(TextOf(edit), L"one tw");
+
+    SendMessageW(edit, EM_SETSEL, 0, -1);
+    EXPECT_EQ(Selection(edit), (Range{0, 6}));
+    Type(edit, L"!");
+    EXPECT_EQ(TextOf(edit), L"!");
+}
+
+TEST_F(EditTest, StylesAndLimitSayWhatMayBeTyped)
+{
+    const struct {
+        DWORD style;
+        int limit;
+        const wchar_t* expected;
+    } cases[]{
+        {ES_READONLY, 0, L"a1"},   {ES_NUMBER, 0, L"a123"},     {ES_UPPERCASE, 0, L"A1B2C3"},
+        {ES_LOWERCASE, 3, L"a1b"}, {ES_PASSWORD, 0, L"a1B2c3"},
+    };
+    for (const auto& test : cases) {
+        const HWND edit = Create(L"EDIT", test.style, L"a1");
+        SendMessageW(edit, EM_LIMITTEXT, WPARAM(test.limit), 0);
+        SendMessageW(edit, EM_SETSEL, 5, 5);
+        Type(edit, L"B2c3");
+        EXPECT_EQ(TextOf(edit), test.expected) << std::hex << test.style;
+        DestroyWindow(edit);
+    }
+}
+
+TEST_F(EditTest, TheClipboardGetsTheSelectionButNoPassword)
+{
+    const HWND edit = Create(L"EDIT", ES_MULTILINE, L"one\r\ntwo");
+    SendMessageW(edit, EM_SETSEL, 2, 6); // "e", line end, "t"
+    SendMessageW(edit, WM_CUT, 0, 0);
+    EXPECT_EQ(TextOf(edit), L"onwo");
+    SendMessageW(edit, WM_PASTE, 0, 0);
+    EXPECT_EQ(TextOf(edit), L"one\r\ntwo");
+
+    const HWND line = Create(L"EDIT", 0);
+    SendMessageW(line, WM_PASTE, 0, 0);
+    EXPECT_EQ(TextOf(line), L"e") << "a single line takes the first line";
+
+    const HWND password = Create(L"EDIT", ES_PASSWORD, L"secret");
+    SendMessageW(password, EM_SETSEL, 0, -1);
+    SendMessageW(password, WM_COPY, 0, 0);
+    SendMessageW(password, WM_CUT, 0, 0);
+    EXPECT_EQ(TextOf(password), L"secret");
+    SetWindowTextW(line, L"");
+    SendMessageW(line, WM_PASTE, 0, 0);
+    EXPECT_EQ(TextOf(line), L"e");
+}
+
+TEST_F(EditTest, LinesAreCountedAndScrolled)
+{
+    const HWND edit = Create(L"EDIT", ES_MULTILINE | ES_AUTOHSCROLL, nullptr, {10, 10, 210, 80});
+    std::wstring text;
+    for (int i = 0; i < 20; ++i)
+        text += L"line " + std::to_wstring(i) + (i < 19 ? L"\r\n" : L"");
+    SetWindowTextW(edit, text.c_str());
+    EXPECT_EQ(TextOf(edit), text);
+    EXPECT_EQ(SendMessageW(edit, EM_GETLINECOUNT, 0, 0), 20);
+    const LRESULT second = SendMessageW(edit, EM_LINEINDEX, 1, 0);
+    EXPECT_EQ(second, 8);
+    EXPECT_EQ(SendMessageW(edit, EM_LINELENGTH, WPARAM(second), 0), 6);
+    const int lineHeight = GET_Y_LPARAM(SendMessageW(edit, EM_POSFROMCHAR, WPARAM(second), 0)) -
+                           GET_Y_LPARAM(SendMessageW(edit, EM_POSFROMCHAR, 0, 0));
+    EXPECT_GT(lineHeight, 10);
+
+    commands.clear();
+    SendMessageW(edit, EM_LINESCROLL, 0, 5);
+    EXPECT_EQ(SendMessageW(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 5);
+    EXPECT_EQ(commands, Codes{EN_VSCROLL});
+    SendMessageW(edit, EM_LINESCROLL, 0, 0);
+    EXPECT_EQ(commands, Codes{EN_VSCROLL}) << "nothing moved, nothing told";
+    SendMessageW(edit, EM_LINESCROLL, 0, 100);
+    EXPECT_EQ(SendMessageW(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 20 - 70 / lineHeight);
+}
+
+TEST_F(EditTest, AnEmptyLastLineHasAPlace)
+{
+    const HWND edit = Create(L"EDIT", ES_MULTILINE, L"x\r\n", {10, 10, 210, 80});
+    EXPECT_EQ(SendMessageW(edit, EM_GETLINECOUNT, 0, 0), 2);
+    EXPECT_GT(GET_Y_LPARAM(SendMessageW(edit, EM_POSFROMCHAR, 3, 0)), 10);
+}
+
+RECT Printed(HWND window)
+{
+    Canvas canvas(220, 40);
+    SendMessageW(window, WM_PRINTCLIENT, reinterpret_cast<WPARAM>(canvas.Context()), PRF_CLIENT);
+    return canvas.Drawn();
+}
+
+// A placeholder lies over the text area, 4 pixels in: both texts must stand at the same place.
+TEST_F(EditTest, TextStandsWhereAPlaceholderWouldStand)
+{
+    const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL, L"Hamburg");
+    const HWND placeholder =
+        CreateWindowExW(0, L"STATIC", L"Hamburg", WS_CHILD, 4, 0, 196, 30, edit, nullptr, nullptr, nullptr);
+    RECT expected = Printed(placeholder);
+    OffsetRect(&expected, 4, 0);
+    EXPECT_EQ(Text(Printed(edit)), Text(expected));
+
+    // The mouse goes through it.
+    EXPECT_EQ(SendMessageW(placeholder, WM_NCHITTEST, 0, 0), HTTRANSPARENT);
+}
+
+TEST_F(EditTest, MarginsMoveTheText)
+{
+    const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL, L"HHH");
+    const RECT before = Printed(edit);
+    const LRESULT margins = SendMessageW(edit, EM_GETMARGINS, 0, 0);
+    SendMessageW(edit, EM_SETMARGINS, EC_USEFONTINFO, MAKELPARAM(LOWORD(uintptr_t(margins)) + 20U, 5));
+    EXPECT_EQ(Printed(edit).left, before.left + 20);
+    EXPECT_EQ(HIWORD(uintptr_t(SendMessageW(edit, EM_GETMARGINS, 0, 0))), 5);
+}
+
+int VisiblePopups()
+{
+    int count = 0;
+    const auto visit = [](HWND window, LPARAM counter) -> BOOL {
+        *reinterpret_cast<int*>(counter) += GetWindow(window, GW_OWNER) && IsWindowVisible(window);
+        return TRUE;
+    };
+    EnumThreadWindows(GetWindowThreadProcessId(GetActiveWindow(), nullptr), visit, reinterpret_cast<LPARAM>(&count));
+    return count;
+}
+
+TEST_F(EditTest, ABalloonOutlivesTheTextThatIsPutBack)
+{
+    const HWND edit = Create(L"EDIT", 0, L"12x");
+    SetFocus(edit);
+    const EDITBALLOONTIP tip{sizeof(EDITBALLOONTIP), L"Not valid", L"Enter a value between 1 and 10.", TTI_ERROR};
+    EXPECT_TRUE(SendMessageW(edit, EM_SHOWBALLOONTIP, 0, reinterpret_cast<LPARAM>(&tip)));
+    EXPECT_EQ(VisiblePopups(), 1);
+    SetWindowTextW(edit, L"12");
+    SendMessageW(edit, EM_SETSEL, 2, 2);
+    EXPECT_EQ(VisiblePopups(), 1);
+    Press(edit, VK_LEFT);
+    EXPECT_EQ(VisiblePopups(), 0);
+
+    SendMessageW(edit, EM_SHOWBALLOONTIP, 0, reinterpret_cast<LPARAM>(&tip));
+    SetFocus(parent);
+    EXPECT_EQ(VisiblePopups(), 0);
+}
+
+// Classes built on a control may keep WM_CREATE and other messages to themselves.
+TEST_F(EditTest, CanBeTheBaseOfAnotherClass)
+{
+    static WNDPROC base = nullptr;
+    WNDCLASSEXW description;
+    ASSERT_TRUE(GetClassInfoExW(nullptr, L"EDIT", &description));
+    base = description.lpfnWndProc;
+    description.lpszClassName = L"EditTestClass";
+    description.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        if (message == WM_CREATE || message == WM_ENABLE || message == WM_TIMER)
+            return 0;
+        return CallWindowProcW(base, window, message, wParam, lParam);
+    };
+    RegisterClassExW(&description);
+    const HWND edit = Create(L"EditTestClass", 0, L"start");
+    EXPECT_EQ(TextOf(edit), L"start");
+    SendMessageW(edit, EM_SETSEL, 5, 5);
+    Type(edit, L"ed");
+    EXPECT_EQ(TextOf(edit), L"started");
+}
+
+} // namespace

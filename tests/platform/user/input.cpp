@@ -1,0 +1,249 @@
+// What the user does, and which window hears of it.
+
+#include "windowfixture.h"
+
+namespace {
+
+using Messages = std::vector<UINT>;
+
+class Input : public Windows {
+protected:
+    // The messages of a window between two numbers.
+    static Messages SeenBy(HWND window, UINT first, UINT last)
+    {
+        Messages seen;
+        for (const ReceivedMessage& received : TestWindows::Log())
+            if (received.window == window && received.message >= first && received.message <= last)
+                seen.push_back(received.message);
+        return seen;
+    }
+
+    static const ReceivedMessage& Last(UINT message)
+    {
+        const auto& log = TestWindows::Log();
+        return *std::find_if(log.rbegin(), log.rend(),
+                             [=](const auto& received) { return received.message == message; });
+    }
+};
+
+TEST_F(Input, FocusMovesBeforeTheCallReturns)
+{
+    const HWND first = CreateChild({0, 0, 10, 10});
+    const HWND second = CreateChild({0, 0, 10, 10});
+    SetFocus(first);
+    TestWindows::Log().clear();
+    HWND during = first;
+    On(WM_KILLFOCUS, [&during](const ReceivedMessage&) -> std::optional<LRESULT> {
+        during = GetFocus();
+        return 0;
+    });
+    EXPECT_EQ(SetFocus(second), first);
+    EXPECT_EQ(TestWindows::Seen({WM_KILLFOCUS, WM_SETFOCUS}), (Messages{WM_KILLFOCUS, WM_SETFOCUS}));
+    EXPECT_EQ(reinterpret_cast<HWND>(Last(WM_KILLFOCUS).wParam), second);
+    EXPECT_EQ(reinterpret_cast<HWND>(Last(WM_SETFOCUS).wParam), first);
+    EXPECT_NE(during, first);
+
+    // A window may hand the focus straight back.
+    On(WM_SETFOCUS, [=](const ReceivedMessage& received) -> std::optional<LRESULT> {
+        if (received.window == first)
+            SetFocus(second);
+        return 0;
+    });
+    SetFocus(first);
+    EXPECT_EQ(GetFocus(), second);
+
+    EnableWindow(second, FALSE);
+    EXPECT_NE(GetFocus(), second);
+    EXPECT_FALSE(SetFocus(second));
+}
+
+TEST_F(Input, AnotherProgramTakesTheKeyboardAndGivesItBack)
+{
+    const HWND child = CreateChild({0, 0, 10, 10});
+    SetFocus(child);
+    System(Kind::Deactivated);
+    RunUntilIdle();
+    EXPECT_EQ(GetFocus(), nullptr);
+    EXPECT_EQ(GetActiveWindow(), nullptr);
+    System(Kind::Activated);
+    RunUntilIdle();
+    EXPECT_EQ(GetFocus(), child);
+    EXPECT_EQ(GetActiveWindow(), main);
+}
+
+TEST_F(Input, APopupTakesTheFocusAndItsOwnerGetsItBack)
+{
+    const HWND popup = TestWindows::Create(WS_POPUP, main, {0, 0, 50, 50});
+    ShowWindow(popup, SW_SHOWNA);
+    EXPECT_EQ(GetActiveWindow(), main);
+    SetFocus(popup);
+    System(Kind::Activated); // the system only knows the main window
+    RunUntilIdle();
+    EXPECT_EQ(GetFocus(), popup);
+    DestroyWindow(popup);
+    EXPECT_EQ(GetActiveWindow(), main);
+    EXPECT_EQ(GetFocus(), main);
+}
+
+TEST_F(Input, TheMouseFindsTheTopmostWindowThatWantsIt)
+{
+    const HWND below = CreateChild({0, 0, 100, 100});
+    const HWND above = CreateChild({0, 0, 100, 100});
+    Mouse(Kind::MouseMove, {110, 120});
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, above);
+    EXPECT_EQ(Last(WM_MOUSEMOVE).lParam, MAKELPARAM(10, 20));
+
+    On(WM_NCHITTEST, [=](const ReceivedMessage& received) -> std::optional<LRESULT> {
+        return received.window == above ? HTTRANSPARENT : HTCLIENT;
+    });
+    Mouse(Kind::MouseMove, {111, 120});
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, below);
+
+    EnableWindow(below, FALSE);
+    Mouse(Kind::MouseMove, {112, 120});
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, main) << "a disabled child leaves the mouse to its parent";
+
+    TestWindows::Log().clear();
+    Mouse(Kind::MouseMove, {500, 120});
+    RunUntilIdle();
+    EXPECT_TRUE(TestWindows::Seen({WM_MOUSEMOVE}).empty()) << "the right edge lies outside";
+}
+
+TEST_F(Input, ADoubleClickReplacesTheSecondPress)
+{
+    for (int click = 0; click < 3; ++click)
+        Click({150, 150});
+    RunUntilIdle();
+    EXPECT_EQ(SeenBy(main, WM_LBUTTONDOWN, WM_LBUTTONDBLCLK),
+              (Messages{WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP, WM_LBUTTONDOWN, WM_LBUTTONUP}));
+}
+
+TEST_F(Input, CaptureHoldsTheMouseOutsideTheWindow)
+{
+    const HWND child = CreateChild({50, 50, 100, 100});
+    SetCapture(child);
+    Mouse(Kind::MouseMove, {90, 95}, MK_LBUTTON);
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, child);
+    EXPECT_EQ(GET_X_LPARAM(Last(WM_MOUSEMOVE).lParam), -60);
+    EXPECT_EQ(GET_Y_LPARAM(Last(WM_MOUSEMOVE).lParam), -55);
+    EXPECT_TRUE(TestWindows::Seen({WM_SETCURSOR}).empty());
+    TestWindows::Log().clear();
+    SetCapture(main);
+    EXPECT_EQ(TestWindows::Seen({WM_CAPTURECHANGED}, child), Messages{WM_CAPTURECHANGED});
+    ReleaseCapture();
+    EXPECT_EQ(TestWindows::Seen({WM_CAPTURECHANGED}, main), Messages{WM_CAPTURECHANGED});
+}
+
+TEST_F(Input, LeavingIsToldOnce)
+{
+    const HWND child = CreateChild({0, 0, 50, 50});
+    Mouse(Kind::MouseMove, {110, 110});
+    RunUntilIdle();
+    TRACKMOUSEEVENT track = {sizeof track, TME_LEAVE, child, 0};
+    TrackMouseEvent(&track);
+    track = {sizeof track, TME_QUERY, nullptr, 0};
+    TrackMouseEvent(&track);
+    EXPECT_EQ(track.hwndTrack, child);
+    Mouse(Kind::MouseMove, {300, 300});
+    RunUntilIdle();
+    Mouse(Kind::MouseMove, {110, 110});
+    Mouse(Kind::MouseLeave, {90, 90});
+    RunUntilIdle();
+    EXPECT_EQ(TestWindows::Seen({WM_MOUSELEAVE, WM_MOUSEMOVE}),
+              (Messages{WM_MOUSEMOVE, WM_MOUSELEAVE, WM_MOUSEMOVE, WM_MOUSEMOVE}));
+    track = {sizeof track, TME_QUERY, nullptr, 0};
+    TrackMouseEvent(&track);
+    EXPECT_FALSE(track.hwndTrack);
+}
+
+TEST_F(Input, BarsGetNonClientMessages)
+{
+    const HWND child = CreateChild({0, 0, 50, 50});
+    On(WM_NCHITTEST, [](const ReceivedMessage&) { return HTBORDER; });
+    Click({110, 110});
+    RunUntilIdle();
+    EXPECT_EQ(SeenBy(child, WM_NCLBUTTONDOWN, WM_NCLBUTTONUP), (Messages{WM_NCLBUTTONDOWN, WM_NCLBUTTONUP}));
+    EXPECT_EQ(Last(WM_NCLBUTTONDOWN).wParam, WPARAM(HTBORDER));
+    EXPECT_EQ(Last(WM_NCLBUTTONDOWN).lParam, MAKELPARAM(110, 110));
+}
+
+TEST_F(Input, TheWheelClimbsToAParentThatScrolls)
+{
+    CreateChild({0, 0, 50, 50});
+    User::InputRecord record{.kind = Kind::MouseWheel};
+    record.window = main;
+    record.point = {110, 110};
+    record.held = MK_SHIFT;
+    record.delta = -120;
+    User::AppendInput(record);
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_MOUSEWHEEL).window, main);
+    EXPECT_EQ(int16_t(HIWORD(Last(WM_MOUSEWHEEL).wParam)), -120);
+    EXPECT_EQ(Last(WM_MOUSEWHEEL).lParam, MAKELPARAM(110, 110));
+}
+
+TEST_F(Input, KeysAndTheirCharacters)
+{
+    const HWND child = CreateChild({0, 0, 50, 50});
+    SetFocus(child);
+    int shift = 0;
+    On(WM_KEYDOWN, [&shift](const ReceivedMessage&) -> std::optional<LRESULT> {
+        shift = GetKeyState(VK_SHIFT);
+        return 0;
+    });
+    Key('A', L'A', MK_SHIFT);
+    Key('B', 0, 0); // still waiting: it must not change what the first handler sees
+    RunUntilIdle();
+    EXPECT_EQ(SeenBy(child, WM_KEYFIRST, WM_KEYLAST), (Messages{WM_KEYDOWN, WM_CHAR, WM_KEYUP, WM_KEYDOWN, WM_KEYUP}));
+    EXPECT_EQ(shift, 0);
+
+    // The character belongs to the window of its key, and goes with it.
+    On(WM_KEYDOWN, [](const ReceivedMessage& received) -> std::optional<LRESULT> {
+        DestroyWindow(received.window);
+        return 0;
+    });
+    TestWindows::Log().clear();
+    Key(VK_ESCAPE, 27);
+    RunUntilIdle();
+    EXPECT_TRUE(TestWindows::Seen({WM_CHAR}).empty());
+}
+
+TEST_F(Input, TheContextMenuIsAskedForByMouseAndKeyboard)
+{
+    const HWND child = CreateChild({0, 0, 50, 50});
+    SetFocus(child);
+    Mouse(Kind::MouseRelease, {110, 120}, 0, User::MouseButton::Right);
+    RunUntilIdle();
+    EXPECT_EQ(TestWindows::Seen({WM_CONTEXTMENU}).size(), 2u) << "the parents are asked too";
+    EXPECT_EQ(Last(WM_CONTEXTMENU).window, main);
+    EXPECT_EQ(Last(WM_CONTEXTMENU).lParam, MAKELPARAM(110, 120));
+    Key(VK_F10, 0, MK_SHIFT);
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_CONTEXTMENU).lParam, -1);
+    TestWindows::Log().clear();
+    Key(VK_APPS);
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_CONTEXTMENU).lParam, -1);
+}
+
+TEST_F(Input, TheCaptionMovesTheWindow)
+{
+    Mouse(Kind::MousePress, {150, 150}, MK_LBUTTON, User::MouseButton::Left);
+    On(WM_LBUTTONDOWN, [](const ReceivedMessage& received) -> std::optional<LRESULT> {
+        return SendMessageW(received.window, WM_NCLBUTTONDOWN, HTCAPTION, 0);
+    });
+    Mouse(Kind::MouseMove, {170, 140}, MK_LBUTTON);
+    Mouse(Kind::MouseRelease, {170, 140}, 0, User::MouseButton::Left);
+    RunUntilIdle();
+    RECT rect;
+    GetWindowRect(main, &rect);
+    EXPECT_EQ(rect.left, 120);
+    EXPECT_EQ(rect.top, 90);
+    EXPECT_EQ(GetCapture(), nullptr);
+}
+
+} // namespace

@@ -1,0 +1,264 @@
+#include "tests/program/programfixture.h"
+
+#include "common/datacompressor/ziparchive.h"
+#include "common/datalayer/nodefiles.h"
+#include "platform/files.h"
+#include "platform/text.h"
+
+#include <sys/mount.h>
+
+#include <fstream>
+#include <random>
+#include <thread>
+
+namespace fs = std::filesystem;
+using testing::Test;
+
+namespace {
+
+constexpr char UnknownGuid[] = "{00000000-0000-0000-0000-000000000001}";
+
+bool Contains(const std::string& text, const std::string& part)
+{
+    return text.find(part) != std::string::npos;
+}
+
+void Replace(std::string& text, const std::string& find, const std::string& replacement)
+{
+    for (size_t at = 0; (at = text.find(find, at)) != std::string::npos; at += replacement.size())
+        text.replace(at, find.size(), replacement);
+}
+
+} // namespace
+
+TEST_F(ProgramTest, DownloadsAPackageAndTellsEachStep)
+{
+    Offer({{}});
+    const ProgramResult result = Download();
+    EXPECT_EQ(result.exitCode, 0);
+    EXPECT_EQ(result.errors, "");
+    ExpectImage(m_packages[0]);
+    EXPECT_EQ(std::distance(fs::directory_iterator(m_target), {}), 1);
+
+    std::string output = result.output;
+    Replace(output, m_site->GetAddress(), "SITE/");
+    Replace(output, m_root.string(), "ROOT");
+    Replace(output, ".\n\tDownloaded", "\n\tDownloaded"); // a dot for each poll that saw progress
+    EXPECT_EQ(output, "\n"
+                      "PackageGUID:\t{6F1C7F0A-3B0E-4E53-9B52-0D1F8C2A7E11}\n"
+                      "DownloadPath:\tROOT/target\n"
+                      "\nEntering Download\n"
+                      "\nEntering ProcessPreload\n"
+                      "\tURL:\tSITE/PackageList.xml\n"
+                      "\tTemp folder for list:\tROOT/temp/\n"
+                      "\tGUID to find:\t{6F1C7F0A-3B0E-4E53-9B52-0D1F8C2A7E11}\n"
+                      "\tList node type to find:\tPackageList\n"
+                      "\tLocation found:\t/sample/DownloadList.zip\n"
+                      "\tDownload folder:\tROOT/target\n"
+                      "Exiting ProcessPreload\n"
+                      "\nEntering ProcessDownload\n"
+                      "\tImage size:\t4194304\n"
+                      "\t\n"
+                      "\tDownloaded file checking:\t4194304\n"
+                      "\tDownloaded ImageName:\tsample.img\n"
+                      "Exiting ProcessDownload\n"
+                      "\nExiting Download\n");
+}
+
+TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
+{
+    struct Case {
+        const char* name;
+        std::string guid;
+        std::string folder;
+        const char* faultyPath;
+        Fault fault;
+        const char* error;
+    };
+    SamplePackage package;
+    const std::string guid = package.guid;
+    const Case cases[] = {
+        {"unknown package", UnknownGuid, "target", "", {}, "ERROR Package not found: "},
+        {"no GUID", "sample", "target", "", {}, "ERROR A value that was passed to the operation is not valid: sample"},
+        {"no such folder", guid, "target/missing/deeper", "", {}, "ERROR The folder cannot be found"},
+        {"no package list", guid, "target", "/PackageList.xml", {Fault::Kind::Status, 404}, "ERROR Error 404: "},
+        {"broken package list", guid, "target", "/PackageList.xml", {Fault::Kind::Wrong, 1}, "ERROR "},
+        {"no download list", guid, "target", "*/DownloadList.zip", {Fault::Kind::Status, 500}, "ERROR Error 500: "},
+        {"broken download list", guid, "target", "*/DownloadList.zip", {Fault::Kind::Wrong, 100}, "ERROR "},
+        {"missing fragment", guid, "target", "*/fragment-0002", {Fault::Kind::Status, 404}, "ERROR Error "},
+        {"wrong fragment", guid, "target", "*/fragment-0002", {Fault::Kind::Wrong, 5}, "ERROR Error "},
+    };
+    Offer({package});
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        m_site->ClearFaults();
+        if (*c.faultyPath)
+            m_site->AddFault(c.faultyPath, c.fault);
+        const ProgramResult result = Download(c.guid, m_root / c.folder);
+        EXPECT_EQ(result.exitCode, 255);
+        EXPECT_TRUE(result.errors.starts_with(c.error)) << result.errors;
+        EXPECT_EQ(std::count(result.errors.begin(), result.errors.end(), '\n'), 1) << result.errors;
+    }
+    // What a failed run has left is no obstacle to the next.
+    m_site->ClearFaults();
+    EXPECT_EQ(Download().exitCode, 0);
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, SurvivesFaultsThatPass)
+{
+    Offer({{}});
+    m_site->AddFault("/PackageList.xml", {Fault::Kind::Reset, 10, 2});
+    m_site->AddFault("*/fragment-0001", {Fault::Kind::Short, 1000, 3});
+    m_site->AddFault("*/fragment-0002", {Fault::Kind::Wrong, 77, 2});
+    m_site->AddFault("*/fragment-0003", {Fault::Kind::Status, 503, 5});
+    const ProgramResult result = Download();
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
+{
+    Offer({{.imageSize = 24 << 20, .fragmentSize = 512 << 10}});
+    m_site->AddFault("*/fragment-*", {Fault::Kind::Slow, 8 << 20});
+    std::mt19937 random(7);
+    int kills = 0;
+    for (bool running = true; running;) {
+        const std::vector<std::string> written = WrittenFragments();
+        std::vector<int> requests;
+        for (const std::string& name : written)
+            requests.push_back(m_site->CountRequests("*/" + name));
+
+        const auto run = Start(m_packages[0].guid, m_target);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(random() % 400);
+        while (run->IsRunning() && std::chrono::steady_clock::now() < end)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        running = run->IsRunning();
+        run->Kill();
+        if (!running) {
+            EXPECT_EQ(run->Wait().exitCode, 0);
+        }
+        kills += running;
+        ASSERT_LT(kills, 1000);
+        for (size_t i = 0; i < written.size(); ++i)
+            EXPECT_EQ(m_site->CountRequests("*/" + written[i]), requests[i]) << written[i];
+    }
+    EXPECT_GT(kills, 3);
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, AnotherPackageInTheSameFolderIsNotMistakenForTheFirst)
+{
+    Offer({{},
+           {.guid = "{6F1C7F0A-3B0E-4E53-9B52-0D1F8C2A7E12}",
+            .type = "Setup",
+            .folder = "other",
+            .imageName = "other.img",
+            .seed = 2}});
+    m_site->AddFault("/sample/fragment-0003", {Fault::Kind::Status, 404});
+    EXPECT_EQ(Download(m_packages[0].guid, m_target).exitCode, 255);
+    EXPECT_EQ(Download(m_packages[1].guid, m_target).exitCode, 0);
+    ExpectImage(m_packages[1]);
+    m_site->ClearFaults();
+    EXPECT_EQ(Download(m_packages[0].guid, m_target).exitCode, 0);
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGood)
+{
+    Offer({{}});
+    m_environment.push_back("GS_WebConfig_ThreadCount=1"); // the last fragment fails when the others are written
+    m_site->AddFault("*/fragment-0004", {Fault::Kind::Status, 404});
+    EXPECT_EQ(Download().exitCode, 255);
+    ASSERT_EQ(WrittenFragments().size(), 3u);
+    std::fstream(m_target / "sample.img", std::ios::in | std::ios::out).write("bad", 3);
+
+    m_site->ClearFaults();
+    const ProgramResult result = Download();
+    EXPECT_EQ(result.exitCode, 255);
+    EXPECT_TRUE(Contains(result.errors, "checksum")) << result.errors;
+    EXPECT_EQ(Download().exitCode, 0);
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, AMissingImageIsMadeAgain)
+{
+    Offer({{}});
+    m_site->AddFault("*/fragment-0004", {Fault::Kind::Status, 404});
+    EXPECT_EQ(Download().exitCode, 255);
+    fs::remove(m_target / "sample.img");
+    m_site->ClearFaults();
+    EXPECT_EQ(Download().exitCode, 0);
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, AFullDiskEndsTheRunAndNotTheDownload)
+{
+    Offer({{.imageSize = 16 << 20}});
+    const fs::path disk = m_root / "disk";
+    fs::create_directory(disk);
+    if (mount("tmpfs", disk.c_str(), "tmpfs", 0, "size=24m") != 0)
+        GTEST_SKIP() << "needs the right to mount a small disk";
+    std::ofstream(disk / "filler") << std::string(10 << 20, 'x');
+
+    const ProgramResult full = Download(m_packages[0].guid, disk);
+    fs::remove(disk / "filler");
+    const ProgramResult again = Download(m_packages[0].guid, disk);
+    const bool complete = fs::exists(disk / "sample.img") && !fs::exists(disk / "VelnoraDownloader");
+    umount(disk.c_str());
+
+    EXPECT_EQ(full.exitCode, 255);
+    EXPECT_TRUE(Contains(full.errors, "disk")) << full.errors;
+    EXPECT_EQ(again.exitCode, 0) << again.errors;
+    EXPECT_TRUE(complete);
+}
+
+TEST_F(ProgramTest, NoNameFromTheNetworkLeavesTheFolder)
+{
+    struct Case {
+        const wchar_t* image;
+        const wchar_t* fragment;
+        const char* entry;
+    };
+    const Case cases[] = {
+        {L"../evil", L"fragment-0001", "DownloadList.xml"},
+        {L"..\\evil", L"fragment-0001", "DownloadList.xml"},
+        {L"sample.img", L"../../evil", "DownloadList.xml"},
+        {L"sample.img", L"..%2Fevil", "DownloadList.xml"},
+        {L"sample.img", L"fragment-0001", "../../evil"},
+        {L"sample.img", L"fragment-0001", "..\\..\\evil"},
+        {L"sample.img", L"DowloadProgress.xml", "DownloadList.xml"},
+    };
+    Offer({{.imageSize = 1 << 20}});
+    const fs::path archive = m_root / "site/sample/DownloadList.zip";
+    for (const Case& c : cases) {
+        SCOPED_TRACE(Utf8FromWide(c.image) + " " + Utf8FromWide(c.fragment) + " " + c.entry);
+        HVNodePtr list = make_node(L"List");
+        list.SetStringAttribute(L"ImageName", c.image);
+        list.SetULongLongAttribute(L"ImageSize", 1 << 20);
+        list.SetStringAttribute(L"ImageHash", L"00000000000000000000000000000000");
+        HVNodePtr fragment = make_node(L"1", L"Fragment");
+        fragment.SetStringAttribute(L"Name", c.fragment);
+        fragment.SetStringAttribute(L"Hash", L"00000000000000000000000000000000");
+        fragment.SetULongLongAttribute(L"Size", 1 << 20);
+        fragment.SetULongLongAttribute(L"FilePos", 0);
+        list.AddChild(fragment);
+        const fs::path file = m_root / "temp/list.xml";
+        SaveNodesToFile(PathFromLocal(file.string()), {&list, 1});
+        std::string text;
+        ASSERT_TRUE(ReadWholeFile(PathFromLocal(file.string()).c_str(), text));
+        fs::remove(archive);
+        {
+            DataCompressor::ZipArchive zip(PathFromLocal(archive.string()).c_str());
+            zip.CreateEntry(WideFromUtf8(c.entry).c_str());
+            zip.Write(text.data(), uint32_t(text.size()));
+        }
+        fs::remove_all(m_target);
+        fs::create_directory(m_target);
+        const ProgramResult result = Download();
+        EXPECT_EQ(result.exitCode, 255);
+        EXPECT_TRUE(result.errors.starts_with("ERROR ")) << result.errors;
+        for (const auto& entry : fs::recursive_directory_iterator(m_root))
+            EXPECT_EQ(entry.path().filename().string().find("evil"), std::string::npos) << entry.path();
+    }
+}
