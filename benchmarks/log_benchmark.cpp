@@ -1,7 +1,7 @@
 // What logging costs: a disabled severity must cost next to nothing, an enabled line must not hold up its thread.
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/errorhandling/logmanager.h"
+#include "common/errorhandling/filelogger.h"
 #include "platform/environment.h"
 #include "platform/files.h"
 
@@ -9,16 +9,16 @@
 
 namespace {
 
-// The log file grows without limit, in a folder that goes away afterwards.
-class LogFolder {
+// The log file may grow without limit; it goes away afterwards.
+class UnlimitedLog {
 public:
-    LogFolder()
+    UnlimitedLog()
     {
         SetEnvironmentVariableW(L"GS_Logger_Path", m_folder.c_str());
         SetEnvironmentVariableW(L"GS_Logger_LogFileSizeThresholdMB", L"0");
         GetLogManager().GetSettings().Refresh();
     }
-    ~LogFolder() { DeleteFileW((m_folder + L"log_benchmark.log").c_str()); }
+    ~UnlimitedLog() { DeleteFileW((m_folder + LogFileName()).c_str()); }
 
 private:
     const std::wstring m_folder = GetTempFolder();
@@ -52,7 +52,7 @@ BENCHMARK(EnabledLine)->Threads(1)->Threads(8)->UseRealTime();
 
 int main(int argc, char** argv)
 {
-    const LogFolder folder;
+    const UnlimitedLog log;
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }

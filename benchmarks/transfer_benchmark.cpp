@@ -123,8 +123,10 @@ void FetchWithCurl(const std::string& address, const std::filesystem::path& fold
         list << "url=" << address << FragmentName(number) << "\noutput=" << (folder / FragmentName(number)).string()
              << "\n";
     list.close();
-    Run("curl --silent --parallel --parallel-max " + std::to_string(Workers) + " --config " +
-        (folder / "list").string());
+    const char* certificate = getenv("SSL_CERT_FILE");
+    Run("curl --parallel --parallel-max " + std::to_string(Workers) +
+        (certificate ? " --cacert " + std::string(certificate) : "") + " --config " + (folder / "list").string() +
+        " 2> /dev/null");
 }
 
 void FetchWithAria2(const std::string& address, const std::filesystem::path& folder)
@@ -171,6 +173,7 @@ void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
     package.imageSize = FragmentCount * FragmentSize;
     package.fragmentSize = FragmentSize;
     MakeSamplePackage(root, package);
+    sync(); // else the first contestant pays for writing it out
     const SiteProcess site(root, encrypted);
     if (encrypted)
         setenv("SSL_CERT_FILE", site.GetCertificate().c_str(), 1);

@@ -43,6 +43,17 @@ constexpr int LOGPIXELSX = 88;
 constexpr int LOGPIXELSY = 90;
 int GetDeviceCaps(HDC context, int index);
 
+// number * numerator / denominator, rounded to the nearest; -1 when there is no such 32-bit number.
+constexpr int MulDiv(int number, int numerator, int denominator)
+{
+    if (denominator == 0)
+        return -1;
+    const int64_t product = int64_t(number) * numerator * (denominator < 0 ? -1 : 1);
+    const int64_t divisor = denominator < 0 ? -int64_t(denominator) : denominator;
+    const int64_t result = (product + (product < 0 ? -divisor : divisor) / 2) / divisor;
+    return result == int32_t(result) ? int(result) : -1;
+}
+
 // ---- Clipping
 
 constexpr int RGN_AND = 1;

@@ -36,7 +36,7 @@ DWORD GetTickCount()
 uint64_t GetTickCount64()
 {
     timespec now;
-    clock_gettime(CLOCK_MONOTONIC, &now);
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &now); // asked before every log line: a few milliseconds are exact enough
     return uint64_t(now.tv_sec) * 1000 + uint64_t(now.tv_nsec) / 1'000'000;
 }
 

@@ -43,6 +43,7 @@ LogManager& GetLogManager()
 {
     // Never destroyed, like all that it uses: the last destructor of the program may still log.
     static LogManager& manager = []() -> LogManager& {
+        const KeepLastError keepLastError;
         auto* created = new LogManager;
         created->AddLogger(new FileLogger(created->GetSettings(), LogFileName(), &BuildLogBanner));
         return *created;

@@ -1,16 +1,7 @@
 #include "common/helpers/modulepaths.h"
 
 #include "common/errorhandling/results.h"
-
-namespace {
-
-// Where the file name begins.
-size_t NameStart(std::wstring_view path)
-{
-    return path.find_last_of(L"\\/") + 1;
-}
-
-} // namespace
+#include "common/helpers/paths.h"
 
 HMODULE GetCurrentModule()
 {
@@ -35,14 +26,10 @@ std::wstring GetModulePath(HMODULE module)
 
 std::wstring GetModuleFolder(HMODULE module)
 {
-    std::wstring path = GetModulePath(module);
-    path.resize(NameStart(path));
-    return path;
+    return GetFolderOfPath(GetModulePath(module));
 }
 
 std::wstring GetModuleName(HMODULE module, bool withoutExtension)
 {
-    const std::wstring path = GetModulePath(module);
-    const std::wstring name = path.substr(NameStart(path));
-    return withoutExtension ? name.substr(0, name.find_last_of(L'.')) : name;
+    return GetFileName(GetModulePath(module), withoutExtension);
 }

@@ -27,7 +27,7 @@
 template <class... Interface>
 struct Interfaces {
     template <class Component>
-    static void* Find(Component* component, REFIID id)
+    static void* Find([[maybe_unused]] Component* component, [[maybe_unused]] REFIID id)
     {
         void* found = nullptr;
         (void)((id == Interface::InterfaceId && (found = static_cast<Interface*>(component), true)) || ...);
@@ -83,9 +83,31 @@ struct ClassName<CWeakRefObj<T>> {
 
 } // namespace Detail
 
+// The factory that a module calls. It is a base class, so that a component may have an operation of the same name.
+template <class Object>
+class MODULE_LOCAL ComponentFactory {
+public:
+    // No exception of the constructor leaves it.
+    static HRESULT CreateInstance(REFIID id, void** out)
+    {
+        try {
+            HRESULT result = S_OK;
+            Object* object = Object::Create(result);
+            if (!object)
+                return result;
+            result = object->InternalQueryInterface(id, out);
+            if (FAILED(result))
+                object->Release();
+            return result;
+        } catch (...) {
+            return ReportCurrentException();
+        }
+    }
+};
+
 // Each module counts the components that its own code has made, also when another module has the same class.
 template <class T>
-class MODULE_LOCAL CComponentObject final : public T {
+class MODULE_LOCAL CComponentObject final : public T, public ComponentFactory<CComponentObject<T>> {
 public:
     template <class... Arguments>
     explicit CComponentObject(Arguments&&... arguments) : T(std::forward<Arguments>(arguments)...)
@@ -144,23 +166,6 @@ public:
         std::unique_ptr<CComponentObject> object(new CComponentObject(std::forward<Arguments>(arguments)...));
         result = object->FinalConstruct();
         return SUCCEEDED(result) ? object.release() : nullptr;
-    }
-
-    // The factory that a module calls. No exception of the constructor leaves it.
-    static HRESULT CreateInstance(REFIID id, void** out)
-    {
-        try {
-            HRESULT result = S_OK;
-            CComponentObject* object = Create(result);
-            if (!object)
-                return result;
-            result = object->InternalQueryInterface(id, out);
-            if (FAILED(result))
-                object->Release();
-            return result;
-        } catch (...) {
-            return ReportCurrentException();
-        }
     }
 };
 

@@ -52,10 +52,13 @@ AttributeSet::AttributeSet(PackedAttributes attributes) : m_packed(std::move(att
 {
     m_attributes.reserve(m_packed.m_count);
     std::byte* memory = m_packed.m_bytes.data();
+    bool sorted = true;
     for (size_t i = 0; i < m_packed.m_count; ++i) {
         auto* attribute = reinterpret_cast<Attribute*>(memory);
         memory += MemorySize(*attribute);
-        if (Attribute* old = Find(attribute->Name()))
+        // Most come sorted, as documents are written: then none can be there twice.
+        sorted = sorted && (i == 0 || m_attributes.back()->Name() < attribute->Name());
+        if (Attribute* old = sorted ? nullptr : Find(attribute->Name()))
             Replace(old, attribute);
         else
             Append(attribute);

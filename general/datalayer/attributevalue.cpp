@@ -142,14 +142,16 @@ std::string DecimalText(uint16_t type, uint64_t bits)
     return {digits, result.ptr};
 }
 
-// Digits alone, few enough for the type and without the 0 that would make them octal: nearly every number in a
-// document.
-bool ParsePlainNumber(uint16_t requestedType, std::string_view text, uint64_t& number)
+// What documents hold almost always: digits alone, few enough for the type and without the 0 that would make them
+// octal, and bools as they are written.
+bool ParsePlain(uint16_t requestedType, std::string_view text, uint64_t& number)
 {
+    number = text == "True";
+    if (requestedType == Bool)
+        return number != 0 || text == "False";
     const size_t longest = FixedSize(requestedType) == 8 ? 18 : 9;
-    if (text.empty() || text.size() > longest || (text[0] == '0' && text.size() > 1))
+    if (!IsInteger(requestedType) || text.empty() || text.size() > longest || (text[0] == '0' && text.size() > 1))
         return false;
-    number = 0;
     for (const char digit : text) {
         if (digit < '0' || digit > '9')
             return false;
@@ -209,8 +211,7 @@ bool ConvertText(uint16_t requestedType, BlobWriter& out, uint16_t storedType, V
         return out.Append(bytes.data(), bytes.size()), true;
     }
     uint64_t number = 0;
-    if (storedType == Utf8String && IsInteger(requestedType) &&
-        ParsePlainNumber(requestedType, NarrowText(source), number))
+    if (storedType == Utf8String && ParsePlain(requestedType, NarrowText(source), number))
         return AppendInteger(requestedType, out, number), true;
     const std::wstring text = WideText(storedType, source);
     if (requestedType == Utf16String) {

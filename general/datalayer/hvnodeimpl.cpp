@@ -78,8 +78,10 @@ HRESULT CreateHVNode(const wchar_t* name, const wchar_t* type, IHVNode** node) n
 
 CHVNodeImpl::CHVNodeImpl(const wchar_t* name, const wchar_t* type) : m_type(type ? type : L""), m_path(MakePath(name))
 {
-    TraceScope trace(DBG3, L"CHVNodeImpl::CHVNodeImpl");
-    LOG(DBG3, L"Creating: Name=" << name << L" Type=" << type);
+    if (IsLogEnabled(DBG3)) { // asked once: nothing is made more often than nodes
+        TraceScope trace(DBG3, L"CHVNodeImpl::CHVNodeImpl");
+        LOG(DBG3, L"Creating: Name=" << name << L" Type=" << type);
+    }
 }
 
 CHVNodeImpl::CHVNodeImpl(const CHVNodeImpl& source, bool ownAttributes)

@@ -4,6 +4,8 @@
 #include "general/datalayer/xmlnodedeserializer.h"
 #include "platform/text.h"
 
+#include <charconv>
+
 namespace {
 
 using XmlElement = rapidxml::xml_node<char>;
@@ -19,13 +21,24 @@ bool IsNamed(const rapidxml::xml_base<char>& item, char name)
     return item.name_size() == 1 && item.name()[0] == name;
 }
 
-const XmlAttribute* FindXmlAttribute(const XmlElement& element, char name)
-{
-    const XmlAttribute* attribute = element.first_attribute();
-    while (attribute && !IsNamed(*attribute, name))
-        attribute = attribute->next_attribute();
-    return attribute;
-}
+// What an element of the format can say. Of several attributes with one name the first counts.
+struct Fields {
+    explicit Fields(const XmlElement& element)
+    {
+        for (const XmlAttribute* each = element.first_attribute(); each; each = each->next_attribute()) {
+            if (!name && IsNamed(*each, 'n'))
+                name = each;
+            else if (!type && IsNamed(*each, 't'))
+                type = each;
+            else if (!value && IsNamed(*each, 'v'))
+                value = each;
+        }
+    }
+
+    const XmlAttribute* name = nullptr;
+    const XmlAttribute* type = nullptr;
+    const XmlAttribute* value = nullptr;
+};
 
 std::string_view TextOf(const XmlAttribute& attribute)
 {
@@ -47,9 +60,14 @@ void AssignWide(std::wstring& wide, std::string_view text)
 
 uint16_t ParseType(std::string_view text)
 {
+    uint32_t type = 0;
+    const bool isPlain =
+        text.size() < 5 && !text.starts_with('0') && std::from_chars(text.begin(), text.end(), type).ptr == text.end();
+    if (isPlain)
+        return uint16_t(type);
     const std::wstring wide = WideFromUtf8(text);
     TextNumberEnd end;
-    const uint32_t type = TextToUInt32(wide, 0, &end);
+    type = TextToUInt32(wide, 0, &end);
     if (end.length != wide.size() || type > 0xFFFF)
         ThrowHR(E_INVALIDARG);
     return uint16_t(type);
@@ -81,14 +99,14 @@ HVNodeImplPtr CXMLInputDocument::ReadNode()
 
 HVNodeImplPtr CXMLInputDocument::CreateNode(const Element& element)
 {
-    const XmlAttribute* name = FindXmlAttribute(element, 'n');
-    const XmlAttribute* type = FindXmlAttribute(element, 't');
-    AssignWide(m_name, name ? TextOf(*name) : std::string_view());
-    AssignWide(m_wideText, type ? TextOf(*type) : std::string_view());
+    const Fields fields(element);
+    AssignWide(m_name, fields.name ? TextOf(*fields.name) : std::string_view());
+    AssignWide(m_wideText, fields.type ? TextOf(*fields.type) : std::string_view());
     CountMemory(MemoryOfNode + (m_name.size() + m_wideText.size()) * sizeof(wchar_t));
     HRESULT result = S_OK;
     return HVNodeImplPtr(
-        CComponentObject<CHVNodeImpl>::Create(result, name ? m_name.c_str() : nullptr, m_wideText.c_str()), true);
+        CComponentObject<CHVNodeImpl>::Create(result, fields.name ? m_name.c_str() : nullptr, m_wideText.c_str()),
+        true);
 }
 
 // Children join their parent while they are still empty: joining passes the parent's path on to everything below.
@@ -97,15 +115,18 @@ void CXMLInputDocument::ReadContents(const Element& element, CHVNodeImpl& node, 
     if (level > MaximumNodeLevels)
         ThrowHR(HVNODE_E_XML_FORMAT);
     m_attributes.Clear();
+    const Element* firstChild = nullptr;
     for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
         if (IsNamed(*each, 'a'))
             ReadAttribute(*each);
         else if (!IsNamed(*each, 'n'))
             ThrowHR(HVNODE_E_XML_FORMAT);
+        else if (!firstChild)
+            firstChild = each;
     }
     if (!m_attributes.IsEmpty())
         node.SetAttributes(m_attributes);
-    for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
+    for (const Element* each = firstChild; each; each = each->next_sibling()) {
         if (!IsNamed(*each, 'n'))
             continue;
         const HVNodeImplPtr child = CreateNode(*each);
@@ -116,36 +137,37 @@ void CXMLInputDocument::ReadContents(const Element& element, CHVNodeImpl& node, 
 
 void CXMLInputDocument::ReadAttribute(const Element& element)
 {
-    const XmlAttribute* name = FindXmlAttribute(element, 'n');
-    if (!name)
+    const Fields fields(element);
+    if (!fields.name)
         ThrowHR(HVNODE_E_XML_FORMAT);
-    const XmlAttribute* type = m_options & ReadWithoutTypes ? nullptr : FindXmlAttribute(element, 't');
-    Value value = ReadValue(element);
-    if (type)
-        RestoreType(value, ParseType(TextOf(*type)));
-    AssignWide(m_name, TextOf(*name));
+    Value value = fields.value ? TextValue(*fields.value) : ReadList(element);
+    if (fields.type && !(m_options & ReadWithoutTypes))
+        RestoreType(value, ParseType(TextOf(*fields.type)));
+    AssignWide(m_name, fields.name->value()); // a name ends at its first NUL
     CountMemory(sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size);
-    m_attributes.Add(m_name.c_str(), value.type, value.bytes);
+    m_attributes.Add(m_name, value.type, value.bytes);
 }
 
-CXMLInputDocument::Value CXMLInputDocument::ReadValue(const Element& element)
+// The parser has put a NUL behind each value.
+CXMLInputDocument::Value CXMLInputDocument::TextValue(const XmlAttribute& text)
 {
-    // The parser has put a NUL behind each value.
-    if (const XmlAttribute* value = FindXmlAttribute(element, 'v'))
-        return {HVValueType::Utf8String,
-                {reinterpret_cast<const std::byte*>(value->value()), uint32_t(value->value_size() + 1)}};
+    return {HVValueType::Utf8String,
+            {reinterpret_cast<const std::byte*>(text.value()), uint32_t(text.value_size() + 1)}};
+}
+
+// No items: a value of the type Empty.
+CXMLInputDocument::Value CXMLInputDocument::ReadList(const Element& element)
+{
     m_list.clear();
-    bool isList = false;
     for (const Element* item = element.first_node(); item; item = item->next_sibling()) {
         if (!IsNamed(*item, 'v'))
             continue;
-        const XmlAttribute* value = FindXmlAttribute(*item, 'v');
-        if (!value)
+        const Fields fields(*item);
+        if (!fields.value)
             ThrowHR(HVNODE_E_XML_FORMAT);
-        m_list.append(value->value(), value->value_size() + 1);
-        isList = true;
+        m_list.append(fields.value->value(), fields.value->value_size() + 1);
     }
-    if (!isList)
+    if (m_list.empty())
         return {HVValueType::Empty, {}};
     return {HVValueType::ListOf(HVValueType::Utf8String),
             {reinterpret_cast<const std::byte*>(m_list.data()), uint32_t(m_list.size())}};

@@ -26,7 +26,8 @@ private:
     HVNodeImplPtr CreateNode(const Element& element);
     void ReadContents(const Element& element, CHVNodeImpl& node, int32_t level);
     void ReadAttribute(const Element& element);
-    Value ReadValue(const Element& element);
+    static Value TextValue(const XmlAttribute& text);
+    Value ReadList(const Element& element);
     void RestoreType(Value& value, uint16_t type);
     void CountMemory(size_t size);
 

@@ -3,12 +3,15 @@
 #include "platform/sync.h"
 #include "platform/text.h"
 #include "platform/user/dispatch.h"
+#include "platform/user/windowtable.h"
 
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
+#include <set>
 #include <thread>
 
 namespace User {
@@ -95,7 +98,7 @@ char AnswerTo(char request, HWND window)
     }
 }
 
-void Serve(int listener, HWND window)
+void Serve(int listener, const std::wstring& className)
 {
     for (;;) {
         const Socket client(accept4(listener, nullptr, nullptr, SOCK_CLOEXEC));
@@ -105,31 +108,30 @@ void Serve(int listener, HWND window)
         char request;
         if (recv(client.File(), &request, 1, 0) != 1)
             continue;
-        const char answer = AnswerTo(request, window);
+        const char answer = AnswerTo(request, FindLocalWindow(className, nullptr));
         send(client.File(), &answer, 1, MSG_NOSIGNAL);
     }
 }
 
 } // namespace
 
-void AnswerOtherInstances(const Window& window)
+void AnswerOtherInstances(const std::wstring& className)
 {
-    static bool answering = false;
+    static std::set<std::wstring>& answered = *new std::set<std::wstring>;
     sockaddr_un address;
-    if (answering || !AddressOf(window.windowClass->name, address) || Ask(window.windowClass->name, IsThere))
+    if (answered.contains(className) || !AddressOf(className, address) || Ask(className, IsThere))
         return;
     unlink(address.sun_path); // of a run that has ended
     const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    answering =
-        bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0 && listen(listener, 4) == 0;
-    if (!answering) {
+    if (bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 || listen(listener, 4) != 0) {
         close(listener);
         return;
     }
+    answered.insert(className);
     // Waits for visitors as long as the process lives; it holds nothing that would have to be released.
-    std::thread([listener, handle = window.handle] {
+    std::thread([listener, className] {
         try {
-            Serve(listener, handle);
+            Serve(listener, className);
         } catch (...) {
             ReportProcedureException(L"first instance", 0);
         }

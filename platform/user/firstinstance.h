@@ -1,6 +1,6 @@
 #pragma once
 // How a second run of the program reaches the window of the first: through a socket in the user's runtime folder, which
-// no other user can enter. The first main window that a process shows is the one that can be found.
+// no other user can enter. Main windows can be found, by their class.
 
 #include "platform/user/windowobject.h"
 
@@ -11,7 +11,7 @@ constexpr UINT WM_SYSCOMMAND = 0x0112;
 constexpr WPARAM SC_RESTORE = 0xF120;
 constexpr WPARAM SC_HOTKEY = 0xF150; // come to the foreground
 
-void AnswerOtherInstances(const Window& window);
+void AnswerOtherInstances(const std::wstring& className);
 
 // The window of another process, by its class. There is one such handle in a process.
 HWND FindForeignWindow(const wchar_t* className);

@@ -168,6 +168,8 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
             ActivateByMouse(window->Root());
     }
     const bool nonClient = message.message < WM_MOUSEFIRST;
+    if (nonClient) // bars hear of the pointer's leaving without asking
+        input.hover = {message.hwnd, true};
     if (!input.capture && record.kind != Kind::MouseWheel && record.kind != Kind::MouseWheelSideways)
         SendMessageW(message.hwnd, WM_SETCURSOR, reinterpret_cast<WPARAM>(message.hwnd),
                      MAKELPARAM(nonClient ? message.wParam : WPARAM(HTCLIENT), message.message));

@@ -181,7 +181,7 @@ BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN, UINT flags)
     if (flags & RDW_INVALIDATE) {
         Invalidate(*window, rect ? *rect : window->ClientSize(), flags & RDW_ERASE);
         if (flags & RDW_FRAME && window->IsVisible())
-            window->frameDue = true;
+            anyDue = window->frameDue = true;
         if (children)
             for (const WindowPtr& child : ChildrenOf(*window))
                 InvalidateTree(child);

@@ -63,6 +63,14 @@ bool EnumerateTree(const WindowPtr& parent, WNDENUMPROC callback, LPARAM paramet
 
 } // namespace
 
+HWND FindLocalWindow(std::wstring_view className, const wchar_t* title)
+{
+    for (const WindowPtr& window : TopLevelWindows())
+        if (EqualNoCase(window->windowClass->name, className) && (!title || window->text == title))
+            return window->handle;
+    return nullptr;
+}
+
 } // namespace User
 
 using namespace User;
@@ -171,8 +179,6 @@ BOOL EnumChildWindows(HWND parent, WNDENUMPROC callback, LPARAM parameter)
 
 HWND FindWindowW(const wchar_t* className, const wchar_t* title)
 {
-    for (const WindowPtr& window : TopLevelWindows())
-        if (EqualNoCase(window->windowClass->name, className) && (!title || window->text == title))
-            return window->handle;
-    return FindForeignWindow(className);
+    const HWND window = FindLocalWindow(className, title);
+    return window ? window : FindForeignWindow(className);
 }

@@ -40,7 +40,7 @@ void Show(const WindowPtr& window, bool activate)
         if (window->native)
             window->native->Show(activate);
         if (window->native && !(window->style & WS_POPUP) && !window->owner.lock())
-            AnswerOtherInstances(*window);
+            AnswerOtherInstances(window->windowClass->name);
     }
     if (activate && window->native) {
         PlaceInOrder(*window, HWND_TOP);

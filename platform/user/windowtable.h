@@ -12,6 +12,8 @@ namespace User {
 std::unique_lock<std::mutex> LockWindows();
 
 WindowPtr FindWindowObject(HWND handle);
+// A top-level window by its class and, unless null, its title.
+HWND FindLocalWindow(std::wstring_view className, const wchar_t* title);
 // The calling thread's own window; otherwise null with a last error.
 WindowPtr FindOwnWindow(HWND handle);
 

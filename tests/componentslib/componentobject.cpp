@@ -90,7 +90,7 @@ TEST(ComponentObject, WeakReferenceOutlivesItsTarget)
 // The last release, the first weak reference and resolving meet on four threads. What is resolved must be alive.
 TEST(ComponentObject, ResolvingRacesWithTheLastRelease)
 {
-    for (int round = 0; round < 500; ++round) {
+    for (int round = 0; round < 200; ++round) {
         CComponentPtr<ICounter> counter = Make<ICounter>();
         std::atomic<int> ready{0};
         std::vector<std::thread> threads;

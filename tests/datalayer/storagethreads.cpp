@@ -21,7 +21,7 @@ TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
 {
     std::atomic<int> commits{0};
     sink->react = [&](const std::wstring& note) {
-        if (note == L"8\\State" || note.starts_with(L"4\\State ")) {
+        if (note == L"2\\State" || note == L"4\\State\\C c") { // its last change
             IHVNode* state = nullptr;
             EXPECT_EQ(storage->RetrieveData(MakeFilterByPathNode(L"\\State").Get(), nullptr, &state, 1, nullptr), S_OK);
             HVNodePtr derived(state, true);

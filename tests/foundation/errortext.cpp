@@ -104,8 +104,8 @@ TEST(MessageModules, TakesFiveFilesAndReportsTheOthers)
     const std::wstring path = GetModulePath();
     const std::wstring name = GetModuleName();
     const LogLines log;
-    const MessageModules modules(
-        L"missing.dll,," + name + L"|" + path + L";" + name + L";" + name + L";" + name + L";" + name, path);
+    const std::wstring six = name + L"|" + name + L";" + name + L"," + name + L"," + name + L"," + name;
+    const MessageModules modules(L"missing.dll,," + six, path);
     EXPECT_EQ(modules.FindOwnText(DWORD(invalidItemPath)), L"Invalid item path");
     EXPECT_EQ(modules.FindFallbackText(DWORD(invalidItemPath)), L"Invalid item path");
 

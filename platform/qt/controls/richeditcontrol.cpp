@@ -16,7 +16,7 @@ constexpr int PixelsPerInch = 96;
 
 int FromTwips(LONG twips)
 {
-    return twips * PixelsPerInch / TwipsPerInch;
+    return MulDiv(twips, PixelsPerInch, TwipsPerInch);
 }
 
 // Makes addresses in the text links.

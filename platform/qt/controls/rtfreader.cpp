@@ -34,6 +34,7 @@ enum class Destination { Text, FontTable, ColorTable, Nowhere };
 struct State {
     Destination destination = Destination::Text;
     QTextCharFormat character;
+    int faceWeight = QFont::Normal; // some faces are light or heavy by themselves
     QTextBlockFormat paragraph;
     int lineSpacing = 0;
     bool proportionalSpacing = false;
@@ -208,8 +209,9 @@ private:
         const bool on = number.value_or(1) != 0;
         if (word == "plain") {
             format = {};
+            m_state.faceWeight = QFont::Normal;
         } else if (word == "b") {
-            format.setFontWeight(on ? QFont::Bold : QFont::Normal);
+            format.setFontWeight(on ? int(QFont::Bold) : m_state.faceWeight);
         } else if (word == "i") {
             format.setFontItalic(on);
         } else if (word == "ul" || word == "ulnone") {
@@ -217,7 +219,7 @@ private:
         } else if (word == "fs") { // half points
             format.setProperty(QTextFormat::FontPixelSize, std::max(number.value_or(24) * 2 / 3, 1));
         } else if (word == "f") {
-            SetFace(format, m_fonts[number.value_or(0)]);
+            SetFace(m_fonts[number.value_or(0)]);
         } else if (word == "cf") {
             const auto index = size_t(std::max(number.value_or(0), 0));
             if (index < m_colors.size() && m_colors[index].isValid())
@@ -229,16 +231,18 @@ private:
         }
     }
 
-    static void SetFace(QTextCharFormat& format, const QString& name)
+    void SetFace(const QString& name)
     {
         if (name.isEmpty())
             return;
         LOGFONTW description{};
         name.left(LF_FACESIZE - 1).toWCharArray(description.lfFaceName);
         const QFont font = FontObject(description).GetFace().font;
+        QTextCharFormat& format = m_state.character;
         format.setFontFamilies(font.families());
-        if (font.weight() != QFont::Normal)
+        if (format.fontWeight() != QFont::Bold)
             format.setFontWeight(font.weight());
+        m_state.faceWeight = font.weight();
     }
 
     void Flush()

@@ -169,6 +169,10 @@ TEST_F(Input, BarsGetNonClientMessages)
     EXPECT_EQ(SeenBy(child, WM_NCLBUTTONDOWN, WM_NCLBUTTONUP), (Messages{WM_NCLBUTTONDOWN, WM_NCLBUTTONUP}));
     EXPECT_EQ(Last(WM_NCLBUTTONDOWN).wParam, WPARAM(HTBORDER));
     EXPECT_EQ(Last(WM_NCLBUTTONDOWN).lParam, MAKELPARAM(110, 110));
+    TestWindows::Handlers().clear();
+    Mouse(Kind::MouseMove, {111, 110});
+    RunUntilIdle();
+    EXPECT_EQ(TestWindows::Seen({WM_NCMOUSELEAVE, WM_MOUSEMOVE}), (Messages{WM_NCMOUSELEAVE, WM_MOUSEMOVE}));
 }
 
 TEST_F(Input, TheWheelClimbsToAParentThatScrolls)

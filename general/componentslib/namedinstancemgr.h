@@ -1,0 +1,56 @@
+#pragma once
+// Knows which scopes are entered, and finds the named instances in them. It is the instance "Base.NamedInstancesMgr".
+//
+// Any thread may call it, also a component that is being created, shut down or released: the lock guards the tables
+// alone, and nothing is called or released under it.
+
+#include "general/componentslib/componentmanagers.h"
+#include "general/componentslib/componentobject.h"
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+class CActivatorsContainer;
+class IInstanceActivator;
+class HVNodePtr;
+
+class CNamedInstanceMgr : public CComponentObjectBase, public INamedInstanceMgr {
+public:
+    using InterfaceMap = Interfaces<INamedInstanceMgr>;
+
+    // Afterwards no scope can be entered and no instance set or created.
+    HRESULT Shutdown() override;
+    HRESULT AddConfiguration(IHVNode* instances) override; // see CActivatorsContainer; `ScopeTag` names the scope
+    HRESULT CreateContainer(const wchar_t* scopeTag, IInstancesContainer** container) override;
+    HRESULT EnterScope(IInstancesContainer* container, int32_t threadRelated, IComponentBase** guard) override;
+    HRESULT ExitScope(IComponentBase* guard) override;
+    HRESULT GetScopeContainer(const wchar_t* scopeTag, IInstancesContainer** container) override;
+    HRESULT SetNamedInstance(const wchar_t* name, const wchar_t* scopeTag, IComponentBase* instance, uint32_t flags,
+                             IComponentBase** previous) override;
+    HRESULT GetNamedInstance(const wchar_t* name, const wchar_t* scopeTag, REFIID interfaceId, void** out) override;
+
+private:
+    using ContainerPtr = CComponentPtr<IInstancesContainer>;
+
+    struct EnteredScope {
+        std::wstring tag;
+        ContainerPtr container;
+        IComponentBase* guard; // only compared; null while the scope is being left
+    };
+
+    void AddInstanceInfo(const HVNodePtr& declaration);
+    std::shared_ptr<CActivatorsContainer> GetActivators(const std::wstring& scopeTag); // made when there is none yet
+    std::shared_ptr<IInstanceActivator> FindActivator(std::wstring_view scopeTag, const wchar_t* name) const;
+    ContainerPtr FindContainer(std::wstring_view scopeTag) const; // throws COMPONENTS_E_NO_CONTAINER
+    CComponentPtr<IComponentBase> FindInEveryScope(const wchar_t* name, REFIID interfaceId) const;
+    CComponentPtr<IComponentBase> FindOrActivate(IInstancesContainer& container, const wchar_t* name,
+                                                 REFIID interfaceId) const;
+
+    mutable std::mutex m_mutex;
+    std::atomic<bool> m_shuttingDown{false}; // set under the lock: no scope is entered afterwards
+    std::vector<EnteredScope> m_scopes;      // in the order of entry; each tag once
+    std::map<std::wstring, std::shared_ptr<CActivatorsContainer>, std::less<>> m_activators; // by scope tag
+};

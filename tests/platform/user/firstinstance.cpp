@@ -1,0 +1,47 @@
+// A second run of the program finds the window of the first and brings it back.
+
+#include "windowfixture.h"
+
+#include "platform/sync.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// The second run: no screen, no window, only the name of a class. Answers which step failed.
+int RestoreOtherInstance()
+{
+    const HWND window = FindWindowW(L"TestWindow", nullptr);
+    if (!window)
+        return 1;
+    if (!IsIconic(window))
+        return 2;
+    if (!ShowWindow(window, SW_RESTORE))
+        return 3;
+    return SetForegroundWindow(window) && !FindWindowW(L"Unknown", nullptr) ? 0 : 4;
+}
+
+TEST(FirstInstance, IsFoundAndRestored)
+{
+    int start[2];
+    ASSERT_EQ(pipe(start), 0);
+    const pid_t second = fork(); // before there is any window that it would inherit
+    if (second == 0) {
+        char ready;
+        _exit(read(start[0], &ready, 1) == 1 ? RestoreOtherInstance() : 5);
+    }
+    FakeHost::Install();
+    const HWND window = TestWindows::Create(WS_OVERLAPPED | WS_VISIBLE, nullptr);
+    ShowWindow(window, SW_MINIMIZE);
+    ASSERT_EQ(write(start[1], "!", 1), 1);
+    int status = -1;
+    waitpid(second, &status, 0);
+    EXPECT_EQ(WEXITSTATUS(status), 0);
+    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);)
+        DispatchMessageW(&message);
+    EXPECT_FALSE(IsIconic(window));
+    DestroyWindow(window);
+}
+
+} // namespace
