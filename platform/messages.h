@@ -35,7 +35,6 @@ constexpr UINT WM_CHARTOITEM = 0x002F;
 constexpr UINT WM_SETFONT = 0x0030;
 constexpr UINT WM_GETFONT = 0x0031;
 constexpr UINT WM_COMPAREITEM = 0x0039;
-constexpr UINT WM_WINDOWPOSCHANGING = 0x0046;
 constexpr UINT WM_WINDOWPOSCHANGED = 0x0047; // lParam: WINDOWPOS*
 constexpr UINT WM_NOTIFY = 0x004E;           // lParam: NMHDR*
 constexpr UINT WM_CONTEXTMENU = 0x007B;      // lParam: screen point, (-1, -1) from the keyboard

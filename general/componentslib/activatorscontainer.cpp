@@ -69,7 +69,6 @@ void CActivatorsContainer::ProcessAutoActivate(IInstancesContainer& container)
 
 std::shared_ptr<IInstanceActivator> CActivatorsContainer::GetActivator(std::wstring_view instanceName) const
 {
-    const TraceScope trace(DBG2, L"CActivatorsContainer::GetActivator");
     LOG(DBG2, L"InstanceName=" << instanceName);
     const std::lock_guard lock(m_mutex);
     const auto found = m_activators.find(instanceName);

@@ -22,9 +22,10 @@ template <class Interface>
 CComponentPtr<Interface> GetNamedInstanceOrNull(const wchar_t* name, const wchar_t* scopeTag = nullptr)
 {
     CComponentPtr<Interface> instance;
-    const HRES result =
+    const HRESULT result =
         ComponentsLibGetNamedInstance(name, scopeTag, Interface::InterfaceId, reinterpret_cast<void**>(&instance));
-    result.ThrowIfFailedExcept(HRESULT_FROM_WIN32(ERROR_NOT_FOUND));
+    if (result != HRESULT_FROM_WIN32(ERROR_NOT_FOUND))
+        HRX hr = result;
     return instance;
 }
 

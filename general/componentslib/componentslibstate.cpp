@@ -13,7 +13,21 @@ namespace {
 constexpr uint32_t KnownOptions = OnlyIncrementUsageCounter | LoadDefaultConfiguration | SetAppRunning |
                                   FailIfAlreadyInitialized | ConfigurationFromResourcesOnly;
 
-CComponentsLibState libraryState;
+// Never destroyed: threads may still call the library while the process ends.
+CComponentsLibState& GetLibraryState()
+{
+    static CComponentsLibState& state = *new CComponentsLibState;
+    return state;
+}
+
+// What is left at the end of the process stays: too much that its components need may be gone already.
+const struct ExitCheck {
+    ~ExitCheck()
+    {
+        if (GetLibraryState().GetComponentsMgr())
+            LOG(WARN, L"ComponentsLib was not properly shut down");
+    }
+} exitCheck;
 
 // Around every function that the library offers: an exception that comes this far leaves components behind that nobody
 // can trust any more.
@@ -33,7 +47,7 @@ template <class Manager, class Body>
 HRESULT CallManager(CComponentPtr<Manager> (CComponentsLibState::*getManager)() const, Body&& body)
 {
     return GuardedCall([&] {
-        const CComponentPtr<Manager> manager = (libraryState.*getManager)();
+        const CComponentPtr<Manager> manager = (GetLibraryState().*getManager)();
         return manager ? body(*manager) : COMPONENTS_E_NOT_INITIALIZED;
     });
 }
@@ -45,15 +59,6 @@ HRESULT CallNamedInstanceMgr(Body&& body)
 }
 
 } // namespace
-
-CComponentsLibState::~CComponentsLibState()
-{
-    if (!m_componentsMgr)
-        return;
-    LOG(WARN, L"ComponentsLib was not properly shut down");
-    // Too late to end components: what they need may be gone already.
-    [[maybe_unused]] const IComponentBase* abandoned[] = {m_namedInstanceMgr.Detach(), m_componentsMgr.Detach()};
-}
 
 HRESULT CComponentsLibState::Initialize(IHVNode* configuration, uint32_t options)
 {
@@ -158,12 +163,12 @@ void CComponentsLibState::SetComponentsMgr(CComponentPtr<IComponentsMgr> manager
 
 HRESULT ComponentsLibInitialize(IHVNode* configuration, uint32_t options)
 {
-    return GuardedCall([&] { return libraryState.Initialize(configuration, options); });
+    return GuardedCall([&] { return GetLibraryState().Initialize(configuration, options); });
 }
 
 void ComponentsLibShutdown()
 {
-    GuardedCall([] { libraryState.Shutdown(); });
+    GuardedCall([] { GetLibraryState().Shutdown(); });
 }
 
 HRESULT ComponentsLibCreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId, void** out)

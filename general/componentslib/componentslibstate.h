@@ -9,11 +9,6 @@
 
 class CComponentsLibState {
 public:
-    CComponentsLibState() = default;
-    ~CComponentsLibState();
-    CComponentsLibState(const CComponentsLibState&) = delete;
-    CComponentsLibState& operator=(const CComponentsLibState&) = delete;
-
     // One at a time; others wait until the library is up, or down.
     HRESULT Initialize(IHVNode* configuration, uint32_t options);
     void Shutdown();

@@ -28,8 +28,8 @@ protected:
     ~IModulesManager() = default;
 };
 
-// Any thread may call the operations, and so may a library that is being started or ended. But it must not wait then
-// for a thread that needs a library which is not loaded yet: they start and end one at a time.
+// Any thread may call the operations, and so may a library that is being started or ended. It must not ask then for its
+// own components, nor wait for a thread that needs a library which is not loaded yet: they start and end one at a time.
 class CModulesManager : public CComponentObjectBase, public IModulesManager {
 public:
     using InterfaceMap = Interfaces<IModulesManager>;

@@ -7,6 +7,7 @@
 #include "general/componentslib/tracedoperation.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 
 namespace {
@@ -20,8 +21,6 @@ const wchar_t* OrDefault(const wchar_t* scopeTag)
 
 std::wstring DescribeSearch(const IInstancesContainer& container, const wchar_t* scopeTag)
 {
-    if (!IsLogEnabled(DBG2))
-        return {};
     TextStream text;
     text << L"Looking in scope: " << scopeTag << L" (container: " << &container << L')';
     return text.TakeText();
@@ -185,9 +184,11 @@ HRESULT CNamedInstanceMgr::GetNamedInstance(const wchar_t* name, const wchar_t* 
 {
     const TraceScope trace(DBG2, L"CNamedInstanceMgr::GetNamedInstance");
     try {
-        LOG(DBG2, L"InstanceName=" << name);
-        LOG(DBG2, L"ScopeTag=" << scopeTag);
-        LOG(DBG2, L"iid=" << interfaceId);
+        if (IsLogEnabled(DBG2)) { // asked once: every signal comes this way
+            LOG(DBG2, L"InstanceName=" << name);
+            LOG(DBG2, L"ScopeTag=" << scopeTag);
+            LOG(DBG2, L"iid=" << interfaceId);
+        }
         CheckPointerOrThrow(name);
         CheckPointerOrThrow(out);
         CComponentPtr<IComponentBase> instance = scopeTag ? FindOrActivate(*FindContainer(scopeTag), name, interfaceId)
@@ -208,6 +209,7 @@ CComponentPtr<IComponentBase> CNamedInstanceMgr::FindInEveryScope(const wchar_t*
     std::vector<ContainerPtr> containers;
     {
         const std::lock_guard lock(m_mutex);
+        containers.reserve(m_scopes.size());
         for (const EnteredScope& scope : std::views::reverse(m_scopes))
             containers.push_back(scope.container);
     }
@@ -222,12 +224,16 @@ CComponentPtr<IComponentBase> CNamedInstanceMgr::FindOrActivate(IInstancesContai
 {
     const wchar_t* tag = nullptr;
     HRX hr = container.GetScopeTag(&tag);
-    const TraceScope trace(DBG2, DescribeSearch(container, tag));
+    std::optional<TraceScope> trace;
+    if (IsLogEnabled(DBG2))
+        trace.emplace(DBG2, DescribeSearch(container, tag));
     CComponentPtr<IComponentBase> instance;
-    const HRES found = container.GetNamedInstance(name, interfaceId, reinterpret_cast<void**>(&instance));
-    found.ThrowIfFailedExcept(HRESULT_FROM_WIN32(ERROR_NOT_FOUND));
-    if (found.Succeeded())
+    // Not kept as an HRES: a miss is no failure, and need not pay for the call sites of one.
+    const HRESULT found = container.GetNamedInstance(name, interfaceId, reinterpret_cast<void**>(&instance));
+    if (SUCCEEDED(found))
         return instance;
+    if (found != HRESULT_FROM_WIN32(ERROR_NOT_FOUND))
+        hr = found;
 
     LOG(DBG2, L"No such instance in container - trying to activate");
     const std::shared_ptr<IInstanceActivator> activator = FindActivator(tag, name);

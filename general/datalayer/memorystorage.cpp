@@ -1,6 +1,6 @@
 #include "general/datalayer/memorystorage.h"
 
-#include "common/errorhandling/errorhandling.h"
+#include "general/componentslib/tracedoperation.h"
 #include "general/datalayer/nodedump.h"
 #include "general/datalayer/nodesbypathfilter.h"
 
@@ -19,18 +19,12 @@ CComponentPtr<Component> MakeComponent(Arguments&&... arguments)
     return {CComponentObject<Component>::Create(result, std::forward<Arguments>(arguments)...), true};
 }
 
-// Runs the body of an interface operation between the log lines that all of them have.
+// Storages are used all the time, and whoever asked for something that fails tells of it: their lines are for DBG2.
 template <class Body>
-HRESULT RunOperation(const wchar_t* operation, Body&& body, int traceSeverity = DBG2, int failureSeverity = DBG2)
+HRESULT StorageOperation(const wchar_t* operation, Body&& body,
+                         std::source_location place = std::source_location::current())
 {
-    TraceScope trace(traceSeverity, operation);
-    try {
-        body();
-        return S_OK;
-    } catch (...) {
-        LOG(failureSeverity, operation << L" failed: " << CurrentExceptionText().Format());
-        return ReportCurrentException();
-    }
+    return TracedOperation(operation, body, DBG2, DBG2, place);
 }
 
 std::vector<HVNodePtr> TakeNodes(IHVNodeFilter& filter, uint32_t maximumCount)
@@ -64,14 +58,13 @@ CMemoryStorage::CMemoryStorage() : m_sinkPool(MakeComponent<CInnerModifySinkPool
 
 HRESULT CMemoryStorage::Configure(IHVNode* configuration)
 {
-    const auto configure = [&] {
+    return TracedOperation(L"CMemoryStorage::Configure", [&] {
         CheckPointerOrThrow(configuration);
         const HVNodePtr node(configuration);
         LOG(DBG, L"Config: " << HVNodeDump(node));
         m_buildParentNodes = node.GetBoolAttributeOr(L"BuildParentNodesIfMissing", true);
         m_maintainAtomicity = node.GetBoolAttributeOr(L"MaintainAtomicity", true);
-    };
-    return RunOperation(L"CMemoryStorage::Configure", configure, DBG, ERR);
+    });
 }
 
 CMemoryStorage::OperationsPtr CMemoryStorage::MakeOperations()
@@ -92,7 +85,7 @@ CMemoryStorage::OperationsPtr CMemoryStorage::GetOperations(IComponentBase* grou
 
 HRESULT CMemoryStorage::CreateOperationsGroup(IComponentBase** group)
 {
-    return RunOperation(L"CMemoryStorage::CreateOperationsGroup", [&] {
+    return StorageOperation(L"CMemoryStorage::CreateOperationsGroup", [&] {
         if (!group)
             ThrowHR(E_INVALIDARG);
         *group = MakeOperations().Detach();
@@ -101,7 +94,7 @@ HRESULT CMemoryStorage::CreateOperationsGroup(IComponentBase** group)
 
 HRESULT CMemoryStorage::FinalizeOperationsGroup(IComponentBase* group)
 {
-    return RunOperation(L"CMemoryStorage::FinalizeOperationsGroup", [&] {
+    return StorageOperation(L"CMemoryStorage::FinalizeOperationsGroup", [&] {
         LOG(DBG2, L"GroupContext: " << static_cast<const void*>(group));
         CheckPointerOrThrow(group);
         ExecuteGroup(*GetOperations(group));
@@ -134,7 +127,7 @@ void CMemoryStorage::ExecuteGroup(CPendingOperations& operations)
 
 HRESULT CMemoryStorage::StoreData(IComponentBase* group, int32_t mode, IHVNode* const* nodes, uint32_t count)
 {
-    return RunOperation(L"CMemoryStorage::StoreData", [&] {
+    return StorageOperation(L"CMemoryStorage::StoreData", [&] {
         LOG(DBG2, L"GroupContext: " << static_cast<const void*>(group));
         LOG(DBG2, L"Mode: " << mode);
         LOG(DBG2, L"Count: " << count);
@@ -154,7 +147,7 @@ HRESULT CMemoryStorage::StoreData(IComponentBase* group, int32_t mode, IHVNode* 
 
 HRESULT CMemoryStorage::DeleteData(IComponentBase* group, IHVNode* filter)
 {
-    return RunOperation(L"CMemoryStorage::DeleteData", [&] {
+    return StorageOperation(L"CMemoryStorage::DeleteData", [&] {
         LOG(DBG2, L"GroupContext: " << static_cast<const void*>(group));
         LOG(DBG2, L"Filter: " << HVNodeDump(filter));
         CheckPointerOrThrow(filter);
@@ -169,7 +162,7 @@ HRESULT CMemoryStorage::DeleteData(IComponentBase* group, IHVNode* filter)
 HRESULT CMemoryStorage::RetrieveData(IHVNode* filter, IComponentBase** context, IHVNode** nodes, uint32_t maximumCount,
                                      uint32_t* count)
 {
-    return RunOperation(L"CMemoryStorage::RetrieveData", [&] {
+    return StorageOperation(L"CMemoryStorage::RetrieveData", [&] {
         LOG(DBG2, L"Filter: " << HVNodeDump(filter));
         CheckPointerOrThrow(filter);
         CheckPointerOrThrow(nodes);
@@ -192,7 +185,7 @@ HRESULT CMemoryStorage::RetrieveData(IHVNode* filter, IComponentBase** context, 
 HRESULT CMemoryStorage::RetrieveNextData(IComponentBase* context, IHVNode** nodes, uint32_t maximumCount,
                                          uint32_t* count)
 {
-    return RunOperation(L"CMemoryStorage::RetrieveNextData", [&] {
+    return StorageOperation(L"CMemoryStorage::RetrieveNextData", [&] {
         LOG(DBG2, L"RetrievalContext: " << static_cast<const void*>(context));
         LOG(DBG2, L"MaxNodesCount: " << maximumCount);
         CheckPointerOrThrow(context);
@@ -206,17 +199,17 @@ HRESULT CMemoryStorage::RetrieveNextData(IComponentBase* context, IHVNode** node
 
 HRESULT CMemoryStorage::Advise(IHVModifySink* sink, GUID* cookie)
 {
-    return RunOperation(L"CMemoryStorage::Advise", [&] { HRX hr = m_sinkPool->Advise(sink, cookie); });
+    return StorageOperation(L"CMemoryStorage::Advise", [&] { HRX hr = m_sinkPool->Advise(sink, cookie); });
 }
 
 HRESULT CMemoryStorage::Unadvise(const GUID* cookie)
 {
-    return RunOperation(L"CMemoryStorage::Unadvise", [&] { HRX hr = m_sinkPool->Unadvise(cookie); });
+    return StorageOperation(L"CMemoryStorage::Unadvise", [&] { HRX hr = m_sinkPool->Unadvise(cookie); });
 }
 
 HRESULT CMemoryStorage::GetVersionInfo(IHVNode** versionInfo)
 {
-    return RunOperation(L"CMemoryStorage::GetVersionInfo", [&] {
+    return StorageOperation(L"CMemoryStorage::GetVersionInfo", [&] {
         CheckPointerOrThrow(versionInfo);
         *versionInfo = nullptr;
         HVNodePtr node = make_node(nullptr, versionInfoType);
@@ -229,7 +222,7 @@ HRESULT CMemoryStorage::GetVersionInfo(IHVNode** versionInfo)
 
 HRESULT CMemoryStorage::SetVersionInfo(IHVNode* versionInfo)
 {
-    return RunOperation(L"CMemoryStorage::SetVersionInfo", [&] {
+    return StorageOperation(L"CMemoryStorage::SetVersionInfo", [&] {
         CheckPointerOrThrow(versionInfo);
         const HVNodePtr node(versionInfo);
         if (node.GetType() != versionInfoType)

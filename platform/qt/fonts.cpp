@@ -1,7 +1,5 @@
 #include "platform/qt/fonts.h"
 
-#include <QFontDatabase>
-
 #include <algorithm>
 #include <cmath>
 

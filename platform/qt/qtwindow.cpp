@@ -138,7 +138,7 @@ void QtWindow::Restore()
 
 void QtWindow::Raise()
 {
-    if (isVisible())
+    if (isVisible() && QGuiApplication::platformName() != "offscreen") // which only complains
         raise();
 }
 

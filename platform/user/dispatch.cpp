@@ -104,7 +104,7 @@ BOOL PostMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
 {
     const MSG posted = {handle, message, wParam, lParam, 0, {}};
     if (!handle)
-        return MessageQueue::Current().Post(posted);
+        return MessageQueue::Current().Post(posted) || FailWith(ERROR_INVALID_STATE);
     const WindowPtr window = FindWindowObject(handle);
     return (window && window->queue->Post(posted)) || FailWith(ERROR_INVALID_WINDOW_HANDLE);
 }

@@ -93,7 +93,7 @@ void ActivateByProgram(Window& root)
     MoveActivation(input, &root);
 }
 
-void ActivateByMouse(Window& root)
+void ActivateIfWanted(Window& root)
 {
     if (CanTakeKeyboard(root))
         ActivateByProgram(root);

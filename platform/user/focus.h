@@ -5,10 +5,10 @@
 
 namespace User {
 
-// A press on another top-level window or popup makes it the active one, unless it never wants to be.
-void ActivateByMouse(Window& root);
-// By the program: the screen is told too.
+// Makes a top-level window or popup the active one and tells the screen.
 void ActivateByProgram(Window& root);
+// The same after a press on it, or when it is brought to the top: not for windows that never want to be active.
+void ActivateIfWanted(Window& root);
 // By the system, which also says when another program takes the keyboard (null).
 void ActivateBySystem(Window* root);
 

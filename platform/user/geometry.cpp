@@ -1,8 +1,8 @@
 #include "platform/user/geometry.h"
 
 #include "platform/user/dispatch.h"
+#include "platform/user/focus.h"
 #include "platform/user/painting.h"
-#include "platform/user/visibility.h"
 #include "platform/user/windowtable.h"
 
 #include <algorithm>
@@ -161,6 +161,8 @@ BOOL SetWindowPos(HWND handle, HWND insertAfter, int x, int y, int width, int he
         return FALSE;
     ApplyChange(window, {handle, insertAfter, x, y, width, height, flags & ~(SWP_NOCLIENTSIZE | SWP_NOCLIENTMOVE)},
                 true);
+    if (!(flags & (SWP_NOACTIVATE | SWP_NOZORDER)) && window->native)
+        ActivateIfWanted(*window);
     if (flags & SWP_SHOWWINDOW)
         ShowWindow(handle, flags & SWP_NOACTIVATE ? SW_SHOWNA : SW_SHOW);
     else if (flags & SWP_HIDEWINDOW)

@@ -165,7 +165,7 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
         input.lastClick =
             second ? InputState::Click{} : InputState::Click{message.hwnd, record.button, record.point, record.time};
         if (const WindowPtr window = FindWindowObject(message.hwnd))
-            ActivateByMouse(window->Root());
+            ActivateIfWanted(window->Root());
     }
     const bool nonClient = message.message < WM_MOUSEFIRST;
     if (nonClient) // bars hear of the pointer's leaving without asking

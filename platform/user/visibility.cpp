@@ -16,6 +16,11 @@ bool Activates(int command)
     return command != SW_SHOWNOACTIVATE && command != SW_SHOWNA;
 }
 
+bool Restores(int command)
+{
+    return command == SW_RESTORE || command == SW_SHOWNORMAL || command == SW_SHOWDEFAULT;
+}
+
 void Hide(const WindowPtr& window)
 {
     if (!window->IsShown())
@@ -77,6 +82,8 @@ BOOL ShowWindow(HWND handle, int command)
     const WindowPtr window = FindOwnWindow(handle);
     if (!window)
         return FALSE;
+    if (window->messageOnly)
+        return FALSE;
     const bool wasVisible = window->IsShown();
     if (command == SW_HIDE) {
         Hide(window);
@@ -86,7 +93,7 @@ BOOL ShowWindow(HWND handle, int command)
             SetMinimized(window, true);
         }
     } else {
-        if (window->native && (window->style & WS_MINIMIZE)) {
+        if (window->native && (window->style & WS_MINIMIZE) && Restores(command)) {
             window->native->Restore();
             SetMinimized(window, false);
         }

@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <thread>
 
 namespace {
@@ -71,7 +72,7 @@ protected:
             ParseNode("<n n='" + name + "' t='InstanceInfo'>" + component + attributes + "</n>").Get());
     }
 
-    const CComponentPtr<INamedInstanceMgr> m_manager = CreateComponent<INamedInstanceMgr, CNamedInstanceMgr>();
+    CComponentPtr<INamedInstanceMgr> m_manager = CreateComponent<INamedInstanceMgr, CNamedInstanceMgr>();
     const ComponentRegistration m_registration{
         ProbeId, [this](REFIID interfaceId, void** out) { return CreateProbe(interfaceId, out); }};
     ProbeCalls m_calls;
@@ -247,20 +248,18 @@ TEST_F(NamedInstanceMgr, ScopesAreEnteredWhileTheManagerEnds)
         const auto manager = CreateComponent<INamedInstanceMgr, CNamedInstanceMgr>();
         std::atomic<int> kept{0};
         std::vector<std::thread> threads;
-        for (const wchar_t* tag : {L"A", L"B", L"C"})
-            threads.emplace_back([&, tag] {
+        std::array<InstancePtr, 3> guards; // released last: it is the manager that leaves the scopes
+        for (InstancePtr& guard : guards)
+            threads.emplace_back([&, tag = std::to_wstring(threads.size())] {
                 CComponentPtr<IInstancesContainer> container;
-                HRX hr = manager->CreateContainer(tag, &container);
+                HRX hr = manager->CreateContainer(tag.c_str(), &container);
                 const InstancePtr instance = MakeProbe({.shutdown = [&] { return --kept, S_OK; }});
-                ++kept;
                 hr = container->SetNamedInstance(L"x", instance.Get(), IInstancesContainer::Strong, nullptr);
-                InstancePtr guard;
+                ++kept;
                 const HRESULT entered = manager->EnterScope(container.Get(), 0, &guard);
                 EXPECT_TRUE(entered == S_OK || entered == COMPONENTS_E_SHUTTING_DOWN);
                 if (FAILED(entered))
                     --kept;
-                else
-                    static_cast<void>(guard.Detach()); // only the manager can leave the scope
             });
         manager->Shutdown();
         for (std::thread& thread : threads)

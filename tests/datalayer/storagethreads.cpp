@@ -77,6 +77,7 @@ TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
             EXPECT_EQ(storage->Advise(other.Get(), &id), S_OK);
             EXPECT_EQ(storage->Unadvise(&id), S_OK);
             other->TakeNotes(); // after Unadvise nobody else touches them
+            Sleep(1);
         }
     });
     for (std::thread& thread : threads)

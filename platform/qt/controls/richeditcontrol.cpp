@@ -108,11 +108,6 @@ LRESULT RichEditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
     }
     case EM_SELECTIONTYPE:
         return View().Cursor().hasSelection() ? SEL_TEXT : SEL_EMPTY;
-    case EM_REDO:
-        if (!View().Document().isRedoAvailable())
-            return FALSE;
-        ChangeText([this] { View().Document().redo(&View().Cursor()); });
-        return TRUE;
     case EM_CANPASTE:
         return !HasStyle(ES_READONLY) && ClipboardHasText();
     case EM_SETRECT:

@@ -93,6 +93,11 @@ LRESULT TextControl::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam)
             return FALSE;
         ChangeText([this] { m_view.Document().undo(&m_view.Cursor()); });
         return TRUE;
+    case EM_REDO:
+        if (!m_view.Document().isRedoAvailable())
+            return FALSE;
+        ChangeText([this] { m_view.Document().redo(&m_view.Cursor()); });
+        return TRUE;
     case EM_GETSEL: {
         const DWORD start = DWORD(m_view.ToCaller(m_view.Cursor().selectionStart()));
         const DWORD end = DWORD(m_view.ToCaller(m_view.Cursor().selectionEnd()));

@@ -76,6 +76,9 @@ TEST_F(EditTest, KeysEditAndMove)
     EXPECT_EQ(TextOf(edit), L"ne tw") << "one line only";
     EXPECT_TRUE(SendMessageW(edit, EM_UNDO, 0, 0));
     EXPECT_EQ(TextOf(edit), L"one tw");
+    EXPECT_TRUE(SendMessageW(edit, EM_REDO, 0, 0));
+    EXPECT_EQ(TextOf(edit), L"ne tw");
+    SetWindowTextW(edit, L"one tw");
 
     SendMessageW(edit, EM_SETSEL, 0, -1);
     EXPECT_EQ(Selection(edit), (Range{0, 6}));

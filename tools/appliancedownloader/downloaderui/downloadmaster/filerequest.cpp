@@ -42,7 +42,7 @@ std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation
 {
     http_request request(web::http::methods::GET);
     request.set_request_uri(m_address.resource());
-    LOG(DBG, L"Request:" << request.to_string());
+    LOG(DBG, L"Request:GET " << m_address.to_string());
     request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_sink)));
 
     const auto self = shared_from_this();

@@ -1,0 +1,23 @@
+#pragma once
+// The messages that the library's windows send each other.
+
+#include "platform/messages.h"
+
+constexpr UINT WM_ZRI_SIGNAL = WM_USER + 500; // lParam: a signal batch that belongs to the receiver; answers its result
+// Questions to a window; not 0 is yes.
+constexpr UINT WM_ZRI_QUERY_MESSAGE_WINDOW = WM_USER + 501;
+constexpr UINT WM_ZRI_QUERY_POPUP = WM_USER + 502;
+constexpr UINT WM_ZRI_QUERY_MODAL_DIALOG = WM_USER + 503;
+constexpr UINT WM_ZRI_QUERY_ROOT_WINDOW = WM_USER + 504;
+constexpr UINT WM_ZRI_QUERY_OWNER = WM_USER + 505;
+constexpr UINT WM_ZRI_QUERY_WINDOW = WM_USER + 506;
+constexpr UINT WM_ZRI_QUERY_MESSAGE_BOX = WM_USER + 507;
+constexpr UINT WM_ZRI_GET_POPUP_WINDOW = WM_USER + 508;
+constexpr UINT WM_ZRI_GET_MAIN_WINDOW = WM_USER + 509;
+constexpr UINT WM_ZRI_QUERY_KEY = WM_USER + 510;
+constexpr UINT WM_ZRI_FOCUS_CHANGED = WM_USER + 511; // wParam: the focused window
+constexpr UINT WM_ZRI_UPDATE_POPUP = WM_USER + 512;
+constexpr UINT WM_ZRI_FRAME_CHANGED = WM_USER + 513;
+constexpr UINT WM_ZRI_HOVER_CHECK = WM_USER + 514;
+constexpr UINT WM_ZRI_POST_QUIT = WM_USER + 516; // wParam: the exit code
+constexpr UINT WM_ZRI_MESSAGE = WM_USER + 517;   // lParam: a code that the receiving window knows

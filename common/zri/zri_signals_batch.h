@@ -1,0 +1,140 @@
+#pragma once
+// Raising signals.
+//
+//     zri::signals::emit_signal<int>(this, L"int_value_changed", value); // the slots have run when it returns
+//     zri::signals::post_signal(this, L"show_settings_page");            // they run later, on the UI thread
+//
+// A signal runs the slots that are connected to it, and the sender's own slot of its name. Any thread may raise one:
+// the slots run on the UI thread all the same, and a thread that sends waits for them. So never send while holding a
+// lock that a slot may want; post instead. Once the application has quit, signals of other threads go nowhere.
+//
+// Results: S_OK when the slots ran (or the signal was queued), S_FALSE when nothing could run, else what the first slot
+// answered that did not answer 0. A slot's HRX is reported by its object and counts as 0.
+
+#include "common/zri/zri_signals_graph.h"
+#include "common/zri/zri_signals_params.h"
+#include "platform/windowtypes.h"
+
+#include <memory>
+#include <string>
+#include <utility>
+
+class SignalBatchBase;
+
+namespace zri::signals {
+using SignalBatchPtr = std::unique_ptr<SignalBatchBase>;
+}
+
+// Something that runs on a thread of its choice: a signal, or an asynchronous call. A batch belongs to one thread at a
+// time; what crosses to another thread is a clone.
+class SignalBatchBase {
+public:
+    virtual ~SignalBatchBase() = default;
+    SignalBatchBase& operator=(const SignalBatchBase&) = delete;
+
+    LONG send();
+    LONG post();
+    LONG post_with_time_out(LONG milliseconds);
+    LONG call(); // here and now, whatever the options say
+
+    HWND target_window() const { return m_targetWindow; }
+    void set_target_window(HWND window) { m_targetWindow = window; }
+    bool is_posted() const { return m_posted; }
+    // A message window that receives a batch with a time-out holds it back for so many milliseconds.
+    void set_time_out(LONG milliseconds) { m_timeOut = milliseconds; }
+    LONG take_time_out() { return std::exchange(m_timeOut, 0); }
+
+    virtual const std::wstring& name() const = 0; // for the log
+    virtual void* sender() const { return nullptr; }
+    // A window has received the batch for its object, which stands in for a missing sender.
+    virtual void set_receiver([[maybe_unused]] void* object) {}
+
+protected:
+    explicit SignalBatchBase(HWND targetWindow = nullptr) : m_targetWindow(targetWindow) {}
+    SignalBatchBase(const SignalBatchBase&) = default;
+
+    virtual LONG run() = 0;
+    virtual zri::signals::SignalBatchPtr clone() const = 0;
+
+private:
+    LONG deliver();
+    void Trace(const wchar_t* step) const;
+
+    HWND m_targetWindow;
+    LONG m_timeOut = 0;
+    bool m_posted = false;
+};
+
+// One signal of one sender.
+class SignalBatch final : public SignalBatchBase {
+public:
+    SignalBatch(void* sender, std::wstring name) : m_name(std::move(name)), m_sender(sender) {}
+    // Raised by the object of the window that receives it.
+    SignalBatch(HWND window, std::wstring name) : SignalBatchBase(window), m_name(std::move(name)) {}
+
+    // Offers one more list of arguments; a slot is called with the one that has its own types. Slots without parameters
+    // are always called.
+    template <class... Args>
+    SignalBatch& add_param(const Args&... arguments)
+    {
+        if constexpr (sizeof...(Args) > 0)
+            m_argumentSets.push_back(make_params<Args...>(arguments...));
+        return *this;
+    }
+    void add_param_set(SignalParamsPtr params); // in place of those with the same types
+
+    // Connects the sender's signal to a slot, or to a further signal, for as long as both objects live. The arguments
+    // that the batch has are kept with the sender's signal: whenever it is raised, they replace its own.
+    void set_target(void* object, const std::wstring& slotName);
+    void set_signal_options(bool post, bool send, LONG timeOut); // of the sender's signal; connect it first
+    void set_target_options(bool post, bool send, LONG timeOut); // of what set_target named
+
+    bool signal_exists() const; // somebody has connected it or set its options
+    bool has_connected_slot() const;
+
+    const std::wstring& name() const override { return m_name; }
+    void* sender() const override { return m_sender; }
+    void set_receiver(void* object) override;
+
+protected:
+    LONG run() override;
+    zri::signals::SignalBatchPtr clone() const override;
+
+private:
+    std::wstring m_name;
+    void* m_sender = nullptr;
+    SignalParamsList m_argumentSets{empty_params()};
+    void* m_targetObject = nullptr;
+    std::wstring m_targetSlotName;
+    HVNodePtr m_callGraph; // of a clone: the connections that existed when the signal was raised
+};
+
+namespace zri::signals {
+
+template <class... Args>
+LONG emit_signal(void* sender, const std::wstring& name, const Args&... arguments)
+{
+    return SignalBatch(sender, name).add_param<Args...>(arguments...).send();
+}
+
+template <class... Args>
+LONG post_signal(void* sender, const std::wstring& name, const Args&... arguments)
+{
+    return SignalBatch(sender, name).add_param<Args...>(arguments...).post();
+}
+
+// As if the window's object had raised the signal.
+template <class... Args>
+LONG raise_at_window(HWND window, const std::wstring& name, const Args&... arguments)
+{
+    return SignalBatch(window, name).add_param<Args...>(arguments...).send();
+}
+
+} // namespace zri::signals
+
+namespace ZRILibrary {
+
+// A connection without arguments.
+void connect_signal(void* source, const std::wstring& signalName, void* target, const std::wstring& slotName);
+
+} // namespace ZRILibrary

@@ -1,0 +1,91 @@
+#include "common/zri/zri_signals_dot.h"
+
+#include "common/zri/zri_signals_graph.h"
+#include "common/zri/zri_signals_impl.h"
+#include "platform/text.h"
+
+#include <map>
+#include <set>
+
+namespace {
+
+using Entry = std::pair<void*, std::wstring>; // an object and the name of its signal or slot
+
+void AppendLine(std::wstring& lines, const std::wstring& line)
+{
+    if (!lines.empty())
+        lines += L'\n';
+    lines += line;
+}
+
+// Two parts of a path to a line.
+std::wstring GetLabel(const std::wstring& path)
+{
+    std::wstring label;
+    bool odd = true;
+    for (const wchar_t character : path) {
+        if (character != L'/') {
+            label += character;
+            continue;
+        }
+        if (!label.empty())
+            label += odd ? L"\\n" : L"/";
+        odd = !odd;
+    }
+    return label;
+}
+
+class DotWriter {
+public:
+    std::wstring Write(const HVNodePtr& callGraph)
+    {
+        Collect(callGraph);
+        std::wstring edges; // first: they number the objects
+        for (const auto& [caller, called] : m_calls)
+            AppendLine(edges, FormatText(L"\"object_%d\":%s -> \"object_%d\":%s [];", GetNumber(caller.first),
+                                         caller.second.c_str(), GetNumber(called.first), called.second.c_str()));
+        std::wstring nodes;
+        for (const auto& [className, object] : m_objects)
+            AppendLine(nodes, FormatText(L"\"object_%d\" [ label = \"<path> %s | <class> %s | <addr> %08I64x %s\"];",
+                                         GetNumber(object), GetLabel(className).c_str(), className.c_str(),
+                                         uint64_t(reinterpret_cast<uintptr_t>(object)), GetPorts(object).c_str()));
+        return L"digraph g {\ngraph [ rankdir=LR, ranksep=3 ];\nnode [ fontsize=8; shape=record ];\n" + nodes + L"\n" +
+               edges + L"\n}";
+    }
+
+private:
+    Entry Collect(const HVNodePtr& vertex)
+    {
+        const SignalOptions options = read_signal_options(vertex);
+        const Entry entry(options.target, options.name);
+        m_entries.insert(entry);
+        void*& object =
+            m_objects.try_emplace(zri::signals::object_class_name(options.target), options.target).first->second;
+        object = std::min(object, options.target);
+        vertex.ForEachChild([&](const HVNodePtr& child) { m_calls.emplace(entry, Collect(child)); });
+        return entry;
+    }
+
+    int GetNumber(void* object) { return m_numbers.try_emplace(object, int(m_numbers.size())).first->second; }
+
+    std::wstring GetPorts(void* object) const
+    {
+        std::wstring ports;
+        for (const auto& [owner, name] : m_entries)
+            if (owner == object)
+                ports += (ports.empty() ? L"| <" : L" | <") + name + L"> " + name;
+        return ports;
+    }
+
+    std::set<Entry> m_entries;
+    std::set<std::pair<Entry, Entry>> m_calls;
+    std::map<std::wstring, void*> m_objects; // by class; one stands for all that have the same
+    std::map<void*, int> m_numbers;          // in the order in which they are met
+};
+
+} // namespace
+
+std::wstring ZRILibrary::call_graph_to_dot(const HVNodePtr& callGraph)
+{
+    return DotWriter().Write(callGraph);
+}

@@ -1,0 +1,67 @@
+#pragma once
+// Which signal reaches which slot.
+//
+// A vertex is a named signal or slot of one object; what has connections of its own is raised, what has none is called,
+// and one vertex may do both. Objects are known by their address alone and never touched. Any thread may call.
+
+#include "general/datalayer/hvnodeptr.h"
+
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+// How a signal travels; layouts set it with their connections.
+struct SignalOptions {
+    std::wstring name;
+    void* target = nullptr;
+    bool post = false;
+    bool send = false;
+    LONG time_out = 0; // milliseconds
+    bool disabled = false;
+};
+
+class SignalGraph {
+public:
+    // Connecting again changes nothing, and nothing connects to itself.
+    void connect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName);
+    void disconnect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName);
+
+    // False, with a warning, when there is no such signal.
+    bool set_signal_options(void* object, const std::wstring& name, bool post, bool send, LONG timeOut);
+    bool set_signal_disabled(void* object, const std::wstring& name, bool disabled);
+
+    bool signal_exists(void* object, const std::wstring& name) const;
+    bool remove_object(void* object); // with all its connections
+    // Gives `to` the connections of `from`; those inside `from` are made inside `to`.
+    void copy_object(void* from, void* to);
+    void replace_object(void* from, void* to); // the same, without what `to` had
+    void clear();
+
+    // The signal and everything that it reaches as a tree of nodes, in the order of connection: attributes "name",
+    // "target" (the object's address), and "post", "send", "time_out", "disabled" where they are set. A connection
+    // that leads back into its own path ends there. Empty when there is no such signal.
+    HVNodePtr call_graph(void* object, const std::wstring& name) const;
+
+private:
+    struct Vertex {
+        SignalOptions options;
+        std::vector<Vertex*> targets; // in the order of connection
+        std::unordered_set<Vertex*> sources;
+    };
+    using Vertices = std::unordered_map<std::wstring, std::unique_ptr<Vertex>>; // by name
+
+    Vertex* Find(void* object, const std::wstring& name) const;
+    Vertex& FindOrAdd(void* object, const std::wstring& name);
+    static void Connect(Vertex& source, Vertex& target);
+    static HVNodePtr MakeTree(const Vertex& vertex, size_t index, std::vector<const Vertex*>& path);
+
+    mutable std::mutex m_mutex;
+    std::unordered_map<void*, Vertices> m_objects;
+};
+
+// The node of one vertex. Its name is its place among its siblings.
+HVNodePtr make_call_graph_node(const SignalOptions& options, size_t index = 0);
+SignalOptions read_signal_options(const HVNodePtr& vertex);

@@ -1,0 +1,106 @@
+#pragma once
+// Slots: the named methods of a class that signals reach. A class lists them in one table beside its code, a line each:
+//
+//     const ClassSlots slots{
+//         L"CZriSlider",
+//         make_slot<&CZriSlider::SetMinValue>(L"SetMinValue"),
+//         make_slot<&CZriSlider::SetMaxValue>(L"SetMaxValue"),
+//         make_slot<overload<const std::wstring&>(&CZriSlider::Show)>(L"Show"), // one of several methods named Show
+//         make_slot<&slider_set_state>(L"set_state"), // void slider_set_state(CZriSlider* slider, int32_t state)
+//     };
+//
+// A method answers nothing or a LONG; a LONG other than 0 ends the signal and is its result. It may throw HRX: that is
+// logged, shown to the user by the object's own "show_error_message_box", and counts as 0.
+
+#include "common/zri/zri_signals_params.h"
+#include "general/componentslib/componentobject.h"
+
+#include <functional>
+
+// Knows its name, its argument types and its method; the object comes with each call. Never changes: any thread.
+class ISlot {
+public:
+    virtual ~ISlot() = default;
+    ISlot(const ISlot&) = delete;
+    ISlot& operator=(const ISlot&) = delete;
+
+    const std::wstring& name() const { return m_name; }
+    uint32_t signature_id() const { return m_signatureId; }
+
+    // E_FAIL for arguments of other types. 0, without a call, for an object that takes no part in signals (any more).
+    // Windows and controls are called and destroyed on the UI thread only, so none goes while its slot runs elsewhere.
+    LONG call_with_params_from(void* object, const ISignalParams* params) const;
+
+protected:
+    ISlot(std::wstring name, uint32_t signatureId) : m_name(std::move(name)), m_signatureId(signatureId) {}
+
+    virtual LONG call_method(void* object, const ISignalParams& params) const = 0;
+    virtual std::string method_text() const = 0; // for the log
+
+private:
+    std::wstring m_name;
+    uint32_t m_signatureId;
+};
+
+using SlotHandle = std::shared_ptr<const ISlot>;
+
+// Method is a member function of X, or a function whose first parameter is an X*.
+template <auto Method, class X, class R, class... Args>
+class Slot final : public ISlot {
+    static_assert(std::is_void_v<R> || std::is_same_v<R, LONG>, "a slot answers nothing or a LONG");
+
+public:
+    explicit Slot(const wchar_t* name) : ISlot(name, params_signature_hash<Args...>()) {}
+
+private:
+    LONG call_method(void* object, const ISignalParams& params) const override
+    {
+        return std::apply(
+            [object](const Args&... arguments) -> LONG {
+                if constexpr (std::is_void_v<R>) {
+                    std::invoke(Method, static_cast<X*>(object), arguments...);
+                    return 0;
+                } else {
+                    return std::invoke(Method, static_cast<X*>(object), arguments...);
+                }
+            },
+            read_params<Args...>(params));
+    }
+
+    std::string method_text() const override
+    {
+        std::string text = "MethodCaller<class " + Detail::ClassName<X>::Get();
+        text += std::is_void_v<R> ? ",void" : ",long";
+        ((text.append(1, ',').append(ArgumentType<Args>::Name).append(" const &")), ...);
+        return text + (std::is_member_function_pointer_v<decltype(Method)> ? ">::call_method" : ">::call_func");
+    }
+};
+
+namespace Detail {
+
+template <auto Method, class X, class R, class... Parameters>
+SlotHandle MakeSlot(R (X::*)(Parameters...), const wchar_t* name)
+{
+    return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);
+}
+
+template <auto Method, class X, class R, class... Parameters>
+SlotHandle MakeSlot(R (*)(X*, Parameters...), const wchar_t* name)
+{
+    return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);
+}
+
+} // namespace Detail
+
+template <auto Method>
+SlotHandle make_slot(const wchar_t* name)
+{
+    return Detail::MakeSlot<Method>(Method, name);
+}
+
+// Picks the method with these parameters out of several of one name.
+template <class... Parameters, class X, class R>
+constexpr auto overload(R (X::*method)(Parameters...))
+{
+    return method;
+}

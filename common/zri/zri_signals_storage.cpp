@@ -1,0 +1,180 @@
+#include "common/zri/zri_signals_storage.h"
+
+#include "common/errorhandling/errorhandling.h"
+
+#include <algorithm>
+
+const SlotHandle* SignalSlotHolder::FindSlot(const Slots& slots, const std::wstring& name, uint32_t signatureId)
+{
+    for (auto [slot, end] = slots.equal_range(name); slot != end; ++slot)
+        if (slot->second->signature_id() == signatureId)
+            return &slot->second;
+    return nullptr;
+}
+
+bool SignalSlotHolder::has_class(const std::wstring& className) const
+{
+    std::lock_guard lock(m_mutex);
+    return m_classes.contains(className);
+}
+
+bool SignalSlotHolder::register_class(const std::wstring& className, const std::vector<SlotHandle>& slots)
+{
+    if (has_class(className))
+        return false;
+    Slots registered;
+    for (const SlotHandle& slot : slots) {
+        if (FindSlot(registered, slot->name(), slot->signature_id()))
+            LOG(WARN, L"ZRI: Slot '" << className << L"::" << slot->name() << L"' already exists");
+        else
+            registered.emplace(slot->name(), slot);
+    }
+    std::lock_guard lock(m_mutex);
+    return m_classes.emplace(className, std::move(registered)).second;
+}
+
+void SignalSlotHolder::register_object(void* object, const std::wstring& className)
+{
+    std::lock_guard lock(m_mutex);
+    std::vector<std::wstring>& classNames = m_participants[object].classNames;
+    if (std::ranges::find(classNames, className) == classNames.end())
+        classNames.push_back(className);
+}
+
+bool SignalSlotHolder::add_object_slot(void* object, SlotHandle slot)
+{
+    {
+        std::lock_guard lock(m_mutex);
+        Slots& slots = m_participants[object].slots;
+        if (!FindSlot(slots, slot->name(), slot->signature_id())) {
+            slots.emplace(slot->name(), std::move(slot));
+            return true;
+        }
+    }
+    LOG(WARN, L"ZRI: Slot '" << slot->name() << L"' already exists");
+    return false;
+}
+
+bool SignalSlotHolder::remove_object(void* object)
+{
+    decltype(m_participants)::node_type removed;
+    std::lock_guard lock(m_mutex);
+    removed = m_participants.extract(object);
+    return !removed.empty();
+}
+
+bool SignalSlotHolder::is_object_alive(void* object) const
+{
+    std::lock_guard lock(m_mutex);
+    return m_participants.contains(object);
+}
+
+std::wstring SignalSlotHolder::class_name(void* object) const
+{
+    std::lock_guard lock(m_mutex);
+    const auto participant = m_participants.find(object);
+    if (participant == m_participants.end() || participant->second.classNames.empty())
+        return {};
+    return participant->second.classNames.back();
+}
+
+template <class Test>
+bool SignalSlotHolder::AnySlots(void* object, Test&& test) const
+{
+    const auto participant = m_participants.find(object);
+    if (participant == m_participants.end())
+        return false;
+    return test(participant->second.slots) ||
+           std::ranges::any_of(participant->second.classNames, [&](const std::wstring& className) {
+               const auto slots = m_classes.find(className);
+               return slots != m_classes.end() && test(slots->second);
+           });
+}
+
+SlotHandle SignalSlotHolder::find_slot(void* object, const std::wstring& name, uint32_t signatureId) const
+{
+    std::lock_guard lock(m_mutex);
+    const SlotHandle* found = nullptr;
+    AnySlots(object, [&](const Slots& slots) { return (found = FindSlot(slots, name, signatureId)) != nullptr; });
+    return found ? *found : nullptr;
+}
+
+bool SignalSlotHolder::has_slot(void* object, const std::wstring& name) const
+{
+    std::lock_guard lock(m_mutex);
+    return AnySlots(object, [&](const Slots& slots) { return slots.contains(name); });
+}
+
+void SignalSlotHolder::set_params(void* object, const std::wstring& signal, const SignalParamsList& params)
+{
+    if (params.empty())
+        return;
+    std::vector<StoredParams> replaced;
+    std::lock_guard lock(m_mutex);
+    std::vector<StoredParams>& stored = m_params[object];
+    const auto staying = std::stable_partition(stored.begin(), stored.end(), [&](const StoredParams& entry) {
+        return entry.signal != signal || std::ranges::none_of(params, [&](const SignalParamsPtr& set) {
+                   return set->signature_id() == entry.params->signature_id();
+               });
+    });
+    replaced.assign(std::move_iterator(staying), std::move_iterator(stored.end()));
+    stored.erase(staying, stored.end());
+    for (const SignalParamsPtr& set : params)
+        stored.push_back({signal, set});
+}
+
+SignalParamsList SignalSlotHolder::stored_argument_sets(void* object, const std::wstring& signal) const
+{
+    SignalParamsList found;
+    std::lock_guard lock(m_mutex);
+    if (const auto stored = m_params.find(object); stored != m_params.end())
+        for (const StoredParams& entry : stored->second)
+            if (entry.signal == signal)
+                found.push_back(entry.params);
+    return found;
+}
+
+bool SignalSlotHolder::remove_all_params(void* object)
+{
+    decltype(m_params)::node_type removed;
+    std::lock_guard lock(m_mutex);
+    removed = m_params.extract(object);
+    return !removed.empty();
+}
+
+void SignalSlotHolder::copy_params(void* from, void* to)
+{
+    std::vector<StoredParams> stored;
+    {
+        std::lock_guard lock(m_mutex);
+        if (const auto found = m_params.find(from); found != m_params.end())
+            stored = found->second;
+    }
+    for (const StoredParams& entry : stored)
+        set_params(to, entry.signal, {entry.params});
+}
+
+void SignalSlotHolder::replace_params(void* from, void* to)
+{
+    if (from == to)
+        return;
+    remove_all_params(to);
+    copy_params(from, to);
+}
+
+void SignalSlotHolder::clear()
+{
+    decltype(m_params) params;
+    decltype(m_participants) participants;
+    decltype(m_classes) classes;
+    std::lock_guard lock(m_mutex);
+    m_params.swap(params);
+    m_participants.swap(participants);
+    m_classes.swap(classes);
+}
+
+bool SignalSlotHolder::is_empty() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_participants.empty() && m_params.empty();
+}

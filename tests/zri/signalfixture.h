@@ -1,0 +1,105 @@
+#pragma once
+// Signals with their components, and objects that write down what reaches them.
+
+#include "common/zri/zri_message_windows.h"
+#include "common/zri/zri_signals_batch.h"
+#include "common/zri/zri_signals_component_proxy.h"
+#include "common/zri/zri_signals_impl.h"
+#include "common/zri/zri_signals_utils.h"
+#include "general/componentslib/componentslib.h"
+#include "platform/text.h"
+#include "platform/window.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+class Signals : public testing::Test {
+protected:
+    Signals() { HRX hr = ComponentsLibInitialize(nullptr, LoadDefaultConfiguration | SetAppRunning); }
+    ~Signals() override
+    {
+        zri::signals::clear_all_signals();
+        ComponentsLibShutdown();
+    }
+};
+
+class Receiver {
+public:
+    void OnSignal() { calls.push_back(L"signal"); }
+    void OnInt(int32_t value) { calls.push_back(FormatText(L"int %d", value)); }
+    void OnText(const std::wstring& text) { calls.push_back(L"text " + text); }
+    void OnTexts(const std::wstring& one, const std::wstring& two) { calls.push_back(L"texts " + one + L" " + two); }
+    LONG Answer()
+    {
+        calls.push_back(L"answer");
+        return answer;
+    }
+    void Fail() { ThrowHR(E_ACCESSDENIED); }
+    LONG ShowError(const HRES& error)
+    {
+        calls.push_back(FormatText(L"error %08X", error.GetCode()));
+        if (failsToShow)
+            ThrowHR(E_FAIL);
+        return 1;
+    }
+
+    std::vector<std::wstring> calls;
+    LONG answer = 0;
+    bool failsToShow = false;
+    SignalObject signalObject{this, L"Receiver"};
+};
+
+inline const ClassSlots receiverSlots{
+    L"Receiver",
+    make_slot<&Receiver::OnSignal>(L"on_signal"),
+    make_slot<&Receiver::OnInt>(L"on_signal"),
+    make_slot<&Receiver::OnInt>(L"on_int"),
+    make_slot<&Receiver::OnText>(L"on_text"),
+    make_slot<&Receiver::OnTexts>(L"on_texts"),
+    make_slot<&Receiver::Answer>(L"answer"),
+    make_slot<&Receiver::Fail>(L"fail"),
+    make_slot<&Receiver::ShowError>(L"show_error_message_box"),
+};
+
+// The UI thread's message window: it runs what arrives.
+class MessageWindow {
+public:
+    explicit MessageWindow(void* object = nullptr) : m_object(object)
+    {
+        static const ATOM registered = [] {
+            WNDCLASSEXW description;
+            description.lpfnWndProc = Procedure;
+            description.lpszClassName = L"SignalTestWindow";
+            return RegisterClassExW(&description);
+        }();
+        EXPECT_TRUE(registered);
+        handle = CreateWindowExW(0, L"SignalTestWindow", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, this);
+        SetWindowLongPtrW(handle, GWLP_USERDATA, LONG_PTR(this));
+        ZRILibrary::set_ui_message_window(handle);
+    }
+    ~MessageWindow()
+    {
+        ZRILibrary::set_ui_message_window(nullptr);
+        DestroyWindow(handle);
+    }
+
+    static void RunPending()
+    {
+        for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);)
+            DispatchMessageW(&message);
+    }
+
+    HWND handle;
+
+private:
+    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+    {
+        if (message != WM_ZRI_SIGNAL)
+            return DefWindowProcW(window, message, wParam, lParam);
+        const auto* self = reinterpret_cast<MessageWindow*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+        return zri::signals::ProcessZriSignalBatchMessage(lParam, self->m_object);
+    }
+
+    void* m_object;
+};
