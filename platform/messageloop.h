@@ -4,11 +4,10 @@
 // A loop, its filters and its idle handlers belong to the thread that runs it. Only CAppModule is for any thread.
 
 #include "platform/messages.h"
+#include "platform/user/handlerlist.h"
 
 #include <map>
-#include <memory>
 #include <mutex>
-#include <vector>
 
 // Sees every message of the loop before its window does. TRUE: the message ends here.
 class CMessageFilter {
@@ -28,26 +27,8 @@ protected:
     ~CIdleHandler() = default;
 };
 
-// Who is asked may add and remove anybody, itself too: those removed are not asked any more, those added with the next
-// message.
-template <typename Handler>
-class HandlerList {
-public:
-    // Nobody is in the list twice: a handler that goes leaves nothing behind.
-    BOOL Add(Handler* handler);
-    BOOL Remove(Handler* handler); // FALSE when it is not there
-    BOOL Clear();                  // FALSE when there is nobody
-
-    // Asks from the last added to the first, until one answers TRUE. What a handler throws is reported, and the next
-    // is asked.
-    template <typename Ask>
-    BOOL AskEach(const Ask& ask) const;
-
-private:
-    using Entries = std::vector<Handler*>;
-    std::shared_ptr<const Entries> m_entries = std::make_shared<Entries>(); // replaced on each change
-};
-
+// Filters and idle handlers may add and remove anybody while they are called, themselves too. What they throw is
+// reported and counts as FALSE.
 class CMessageLoop {
 public:
     BOOL AddMessageFilter(CMessageFilter* filter) { return m_filters.Add(filter); }
@@ -64,16 +45,15 @@ public:
     // posts that again (PostQuitMessage), so that the outer one ends too.
     BOOL RunOnce(MSG& message);
 
-    BOOL PreTranslateMessage(MSG* message); // TRUE: a filter has taken it
-    BOOL OnIdle(int count);                 // TRUE: call again
-    // Whether idle work is due again after the message. Moving the mouse and painting change nothing.
-    static BOOL IsIdleMessage(const MSG* message);
+    // Asks the filters, the last added first. TRUE: one has taken the message.
+    BOOL PreTranslateMessage(MSG* message);
 
 private:
+    bool WorkIdly();
+
     HandlerList<CMessageFilter> m_filters;
     HandlerList<CIdleHandler> m_idleHandlers;
     bool m_idleDue = true;
-    int m_idleCount = 0;
 };
 
 // The program's loops by thread, and the module with its resources. Before Init and after Term everything answers FALSE

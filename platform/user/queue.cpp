@@ -14,31 +14,44 @@ namespace User {
 
 namespace {
 
+bool IsOwnRunningThread(DWORD thread)
+{
+    std::error_code ignored;
+    return std::filesystem::exists("/proc/self/task/" + std::to_string(thread), ignored);
+}
+
 class QueueRegistry {
 public:
-    std::shared_ptr<MessageQueue> Find(DWORD thread)
+    std::shared_ptr<MessageQueue> OfCaller()
     {
         const std::lock_guard lock(m_lock);
-        const auto found = m_queues.find(thread);
-        return found == m_queues.end() ? nullptr : found->second;
+        return MakeIfNone(GetCurrentThreadId());
     }
 
-    std::shared_ptr<MessageQueue> FindOrMake(DWORD thread)
+    std::shared_ptr<MessageQueue> Of(DWORD thread)
     {
         const std::lock_guard lock(m_lock);
+        if (const auto found = m_queues.find(thread); found != m_queues.end())
+            return found->second;
+        return IsOwnRunningThread(thread) ? MakeIfNone(thread) : nullptr;
+    }
+
+    // The entry stays, empty: the kernel still lists a thread for a moment after it was joined.
+    void Close(DWORD thread)
+    {
+        const std::lock_guard lock(m_lock);
+        m_queues[thread] = nullptr;
+    }
+
+private:
+    const std::shared_ptr<MessageQueue>& MakeIfNone(DWORD thread)
+    {
         std::shared_ptr<MessageQueue>& queue = m_queues[thread];
         if (!queue)
             queue = std::make_shared<MessageQueue>(thread);
         return queue;
     }
 
-    void Remove(DWORD thread)
-    {
-        const std::lock_guard lock(m_lock);
-        m_queues.erase(thread);
-    }
-
-private:
     std::mutex m_lock;
     std::unordered_map<DWORD, std::shared_ptr<MessageQueue>> m_queues;
 };
@@ -55,12 +68,6 @@ std::shared_ptr<MessageQueue> MakeClosedQueue()
     const auto queue = std::make_shared<MessageQueue>(0);
     queue->Close();
     return queue;
-}
-
-bool IsOwnRunningThread(DWORD thread)
-{
-    std::error_code ignored;
-    return std::filesystem::exists("/proc/self/task/" + std::to_string(thread), ignored);
 }
 
 } // namespace
@@ -80,14 +87,14 @@ MessageQueue& MessageQueue::Current()
         ~ThreadEnd()
         {
             AbandonWindows(*queue);
-            Registry().Remove(queue->Thread());
+            Registry().Close(queue->Thread());
             queue->Close();
             current = ended.get();
         }
     };
 
     if (!current) {
-        thread_local const ThreadEnd end{Registry().FindOrMake(GetCurrentThreadId())};
+        thread_local const ThreadEnd end{Registry().OfCaller()};
         current = end.queue.get();
     }
     return *current;
@@ -95,9 +102,7 @@ MessageQueue& MessageQueue::Current()
 
 std::shared_ptr<MessageQueue> MessageQueue::Of(DWORD thread)
 {
-    if (std::shared_ptr<MessageQueue> queue = Registry().Find(thread))
-        return queue;
-    return IsOwnRunningThread(thread) ? Registry().FindOrMake(thread) : nullptr;
+    return Registry().Of(thread);
 }
 
 // Wakes the thread wherever it waits. The lock is free afterwards: a pump is foreign code.

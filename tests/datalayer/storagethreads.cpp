@@ -40,8 +40,8 @@ TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
         HRX hr = storage->CreateOperationsGroup(&group);
         hr = Store(first, MergeNode, group.Get());
         hr = Store(second, ReplaceWholeNode, group.Get());
-        const HRESULT result = storage->FinalizeOperationsGroup(group.Get());
-        EXPECT_TRUE(result == S_OK || result == E_ABORT);
+        const HRES result = storage->FinalizeOperationsGroup(group.Get());
+        EXPECT_TRUE(result.Succeeded() || result.GetCode() == E_ABORT);
     };
     const auto read = [&] {
         const std::wstring content = Content();

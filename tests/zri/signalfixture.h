@@ -16,7 +16,12 @@
 
 class Signals : public testing::Test {
 protected:
-    Signals() { HRX hr = ComponentsLibInitialize(nullptr, LoadDefaultConfiguration | SetAppRunning); }
+    Signals()
+    {
+        HVNodePtr configuration = make_node(L"Include", L"ExternalSource");
+        configuration.SetStringAttribute(L"File", L"ZRI.HVINC");
+        HRX hr = ComponentsLibInitialize(configuration.Get(), SetAppRunning);
+    }
     ~Signals() override
     {
         zri::signals::clear_all_signals();

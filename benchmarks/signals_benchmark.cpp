@@ -1,0 +1,105 @@
+// How fast signals reach their slots. Goals: 300,000 direct ones with an int argument a second; from another thread,
+// answered, within twice the time of the bare sent message.
+
+#include "common/zri/zri_message_windows.h"
+#include "common/zri/zri_signals_batch.h"
+#include "common/zri/zri_signals_impl.h"
+#include "common/zri/zri_signals_utils.h"
+#include "general/componentslib/componentslib.h"
+#include "platform/window.h"
+
+#include <benchmark/benchmark.h>
+
+#include <future>
+#include <thread>
+
+namespace {
+
+struct Counter {
+    void Add(int32_t value) { sum += value; }
+
+    int64_t sum = 0;
+    SignalObject signalObject{this, L"Counter"};
+};
+
+const ClassSlots counterSlots{L"Counter", make_slot<&Counter::Add>(L"add")};
+
+LRESULT ReceiveSignal(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+{
+    return message == WM_ZRI_SIGNAL ? zri::signals::CallSignal(zri::signals::adopt_signal(lParam))
+                                    : DefWindowProcW(window, message, wParam, lParam);
+}
+
+HWND CreateReceiver()
+{
+    static const ATOM registered = [] {
+        WNDCLASSEXW description;
+        description.lpfnWndProc = ReceiveSignal;
+        description.lpszClassName = L"SignalReceiver";
+        return RegisterClassExW(&description);
+    }();
+    return registered
+               ? CreateWindowExW(0, L"SignalReceiver", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr)
+               : nullptr;
+}
+
+void DirectSignal(benchmark::State& state)
+{
+    Counter sender;
+    Counter receiver;
+    ZRILibrary::connect_signal(&sender, L"int_value_changed", &receiver, L"add");
+    for (auto _ : state)
+        zri::signals::emit_signal<int32_t>(&sender, L"int_value_changed", 1);
+    if (receiver.sum != state.iterations())
+        state.SkipWithError("signals were lost");
+    state.SetItemsProcessed(state.iterations());
+}
+BENCHMARK(DirectSignal);
+
+// The UI thread while `send` runs on this one.
+template <class Send>
+void SendToThread(benchmark::State& state, Send&& send)
+{
+    std::promise<HWND> created;
+    std::thread receiver([&created] {
+        const HWND window = CreateReceiver();
+        ZRILibrary::set_ui_message_window(window);
+        created.set_value(window);
+        MSG message;
+        while (GetMessageW(&message, nullptr, 0, 0) > 0)
+            DispatchMessageW(&message);
+    });
+    const HWND window = created.get_future().get();
+    for (auto _ : state)
+        send(window);
+    state.SetItemsProcessed(state.iterations());
+    PostMessageW(window, WM_QUIT, 0, 0);
+    receiver.join();
+}
+
+void BareMessageToThread(benchmark::State& state)
+{
+    SendToThread(state, [](HWND window) { SendMessageW(window, WM_USER, 0, 0); });
+}
+BENCHMARK(BareMessageToThread)->UseRealTime();
+
+void SignalToThread(benchmark::State& state)
+{
+    Counter counter;
+    SendToThread(state, [&counter](HWND) { zri::signals::emit_signal<int32_t>(&counter, L"add", 1); });
+    if (counter.sum != state.iterations())
+        state.SkipWithError("signals were lost");
+}
+BENCHMARK(SignalToThread)->UseRealTime();
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    HVNodePtr configuration = make_node(L"Include", L"ExternalSource");
+    configuration.SetStringAttribute(L"File", L"ZRI.HVINC");
+    HRX hr = ComponentsLibInitialize(configuration.Get(), SetAppRunning);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+    ComponentsLibShutdown();
+}
