@@ -20,6 +20,7 @@
 #include <fstream>
 #include <functional>
 #include <iostream>
+#include <iterator>
 #include <stdexcept>
 #include <thread>
 
@@ -145,14 +146,22 @@ void FetchWithAria2(const std::string& address, const std::filesystem::path& fol
 struct Contestant {
     const char* name;
     std::function<void(const std::string& address, const std::filesystem::path& folder)> fetch;
-    std::vector<double> rates = {};
-
-    double GetMedian()
-    {
-        std::ranges::sort(rates);
-        return rates[rates.size() / 2];
-    }
+    std::vector<double> rates = {}; // MiB a second, one for each round
 };
+
+double Median(std::vector<double> values)
+{
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
+// Compared round by round, so that a busy machine disturbs both sides alike.
+double CompareRates(const Contestant& first, const Contestant& second)
+{
+    std::vector<double> ratios;
+    std::ranges::transform(first.rates, second.rates, std::back_inserter(ratios), std::divides());
+    return Median(ratios);
+}
 
 double MeasureRate(const Contestant& contestant, const std::string& address, const std::filesystem::path& folder)
 {
@@ -186,12 +195,11 @@ void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
         for (Contestant& contestant : contestants)
             contestant.rates.push_back(MeasureRate(contestant, address, root / "fetched"));
 
-    const double own = contestants[0].GetMedian();
     printf("%u fragments of %llu MiB, %u at a time, median of %d rounds\n", FragmentCount,
            static_cast<unsigned long long>(FragmentSize >> 20), Workers, rounds);
-    for (Contestant& contestant : contestants)
-        printf("%-16s %6.0f MiB/s   %.2f times as fast\n", contestant.name, contestant.GetMedian(),
-               own / contestant.GetMedian());
+    for (const Contestant& contestant : contestants)
+        printf("%-16s %6.0f MiB/s   DownloadManager is %.2f times as fast\n", contestant.name, Median(contestant.rates),
+               CompareRates(contestants[0], contestant));
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     printf("peak memory of this process: %lld MiB\n", static_cast<long long>(usage.ru_maxrss) / 1024);

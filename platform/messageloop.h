@@ -12,19 +12,15 @@
 // Sees every message of the loop before its window does. TRUE: the message ends here.
 class CMessageFilter {
 public:
+    virtual ~CMessageFilter() = default;
     virtual BOOL PreTranslateMessage(MSG* message) = 0;
-
-protected:
-    ~CMessageFilter() = default;
 };
 
 // Called while no message waits. TRUE: there is more to do.
 class CIdleHandler {
 public:
+    virtual ~CIdleHandler() = default;
     virtual BOOL OnIdle() = 0;
-
-protected:
-    ~CIdleHandler() = default;
 };
 
 // Filters and idle handlers may add and remove anybody while they are called, themselves too. What they throw is

@@ -30,7 +30,10 @@ private:
 class MessageMap {
 public:
     MessageMap(MessageHandling& object, UINT message, LRESULT& result)
-        : m_object(object), m_message(message), m_result(result), m_handledBefore(object.IsMsgHandled())
+        : m_object(object)
+        , m_message(message)
+        , m_result(result)
+        , m_handledBefore(object.IsMsgHandled())
     {
     }
     ~MessageMap() { m_object.SetMsgHandled(m_handledBefore); }

@@ -11,6 +11,8 @@
 
 class ScrollSupport {
 public:
+    virtual ~ScrollSupport() = default;
+
     POINT GetScrollOffset() const { return {m_axes[SB_HORZ].offset, m_axes[SB_VERT].offset}; }
     SIZE GetTotalSize() const { return {m_axes[SB_HORZ].total, m_axes[SB_VERT].total}; }
     SIZE GetClientSize() const { return {m_axes[SB_HORZ].client, m_axes[SB_VERT].client}; }
@@ -33,8 +35,6 @@ public:
     BOOL ProcessScrollMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 
 protected:
-    ~ScrollSupport() = default;
-
     // The control's own.
     virtual int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) = 0;
     virtual BOOL GetScrollInfo(int bar, SCROLLINFO* info) = 0;
@@ -47,7 +47,7 @@ private:
         int total = 0;
         int client = 0;
         int line = 10;
-        int page = 0; // 0: what is visible
+        int page = 0;  // 0: what is visible
         int wheel = 0; // what the wheel has turned towards the next line
 
         int Line() const { return std::min(line, total); }

@@ -13,9 +13,6 @@
 
 struct Module;
 
-// Last error of a window that cannot be created because there is no screen.
-constexpr DWORD ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION = 1459;
-
 // --- Rectangles. The right and the bottom edge lie outside.
 
 constexpr BOOL IsRectEmpty(const RECT* rect)

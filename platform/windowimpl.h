@@ -28,8 +28,8 @@
 
 // What a kind of window makes of the style it is created with.
 struct StyleTraits {
-    DWORD always = 0;  // added to every style
-    DWORD ifNone = 0;  // taken when no style is asked for
+    DWORD always = 0; // added to every style
+    DWORD ifNone = 0; // taken when no style is asked for
 
     constexpr DWORD Apply(DWORD style) const { return (style ? style : ifNone) | always; }
 };

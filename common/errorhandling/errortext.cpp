@@ -86,6 +86,11 @@ bool ErrorText::SetFromErrorInfo(const ErrorInfoPtr& errorInfo)
 
 void ErrorText::AppendCallSites(void* const* sites, size_t count)
 {
+    // An error that nobody looks at stays on its thread and is found again by the next one of its kind: without an end
+    // the list would grow with each.
+    constexpr size_t MaximumLength = 1000;
+    if (callSites.size() > MaximumLength)
+        return;
     TextStream list;
     for (size_t i = 0; i < count; ++i)
         list << (i != 0 ? L"," : callSites.empty() ? L"" : L";") << L"0x" << sites[i];

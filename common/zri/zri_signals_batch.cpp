@@ -108,21 +108,29 @@ void SignalBatch::set_receiver(void* object)
         m_sender = object;
 }
 
+void SignalBatch::resolve_call_graph()
+{
+    if (const SignalSlotHolder* const holder = signal_slot_holder())
+        m_newestObject = std::min(m_newestObject, holder->newest_object());
+    m_callGraph = std::make_shared<CallGraph>(get_call_graph(m_sender, m_name));
+}
+
 LONG SignalBatch::run()
 {
-    const HVNodePtr callGraph = m_callGraph ? m_callGraph : get_call_graph(m_sender, m_name);
-    LOG(DBG3, L"ZRI: SIGNAL: '" << m_name << L"' call graph:\n" << ZRILibrary::call_graph_to_dot(callGraph));
+    if (!m_callGraph)
+        resolve_call_graph();
+    LOG(DBG3, L"ZRI: SIGNAL: '" << m_name << L"' call graph:\n" << ZRILibrary::call_graph_to_dot(*m_callGraph));
     const auto repeated =
         std::ranges::unique(m_argumentSets, {}, [](const SignalParamsPtr& params) { return params->signature_id(); });
     m_argumentSets.erase(repeated.begin(), repeated.end());
-    return call_slots(callGraph, m_argumentSets);
+    return call_slots(*m_callGraph, m_argumentSets, m_newestObject);
 }
 
 SignalBatchPtr SignalBatch::clone() const
 {
     auto copy = std::make_unique<SignalBatch>(*this);
     if (m_sender)
-        copy->m_callGraph = get_call_graph(m_sender, m_name);
+        copy->resolve_call_graph();
     return copy;
 }
 

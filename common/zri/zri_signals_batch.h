@@ -68,7 +68,13 @@ private:
 // One signal of one sender.
 class SignalBatch final : public SignalBatchBase {
 public:
-    SignalBatch(void* sender, std::wstring name) : m_name(std::move(name)), m_sender(sender) {}
+    // It passes over objects that are newer than the given one.
+    SignalBatch(void* sender, std::wstring name, uint64_t newestObject = UINT64_MAX)
+        : m_name(std::move(name))
+        , m_sender(sender)
+        , m_newestObject(newestObject)
+    {
+    }
     // Raised by the object of the window that receives it.
     SignalBatch(HWND window, std::wstring name) : SignalBatchBase(window), m_name(std::move(name)) {}
 
@@ -101,12 +107,17 @@ protected:
     zri::signals::SignalBatchPtr clone() const override;
 
 private:
+    void resolve_call_graph();
+
     std::wstring m_name;
     void* m_sender = nullptr;
     SignalParamsList m_argumentSets{empty_params()};
     void* m_targetObject = nullptr;
     std::wstring m_targetSlotName;
-    HVNodePtr m_callGraph; // of a clone: the connections that existed when the signal was raised
+    // What the signal reached when it was raised, and the newest object then: a later one may have the address of one
+    // that has gone.
+    std::shared_ptr<const CallGraph> m_callGraph;
+    uint64_t m_newestObject = UINT64_MAX;
 };
 
 namespace zri::signals {

@@ -1,6 +1,7 @@
 #include "common/zri/zri_signals_batch_utils.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_signals_component_proxy.h"
 
 #include <algorithm>
@@ -9,112 +10,100 @@ namespace {
 
 class SlotCallWalk {
 public:
-    LONG Run(const HVNodePtr& root, const SignalParamsList& argumentSets)
+    SlotCallWalk(const SignalSlotHolder& holder, uint64_t newestObject) : m_holder(holder), m_newestObject(newestObject)
     {
-        if (m_holder)
-            Visit(root, argumentSets, true);
+    }
+
+    LONG Run(const CallGraph& signal, const SignalParamsList& argumentSets)
+    {
+        if (!signal.options.disabled)
+            Call(signal, argumentSets, false);
         return m_result;
     }
 
 private:
     // True ends the whole walk.
-    bool Visit(const HVNodePtr& vertex, const SignalParamsList& inherited, bool isRoot)
+    bool Call(const CallGraph& signal, SignalParamsList argumentSets, bool isTarget)
     {
-        const SignalOptions options = read_signal_options(vertex);
-        LOG(DBG2, L"ZRI: SIGNAL: '" << options.name << L"' (0x" << options.target << L")");
-        if (!options.target)
-            LOG(WARN, L"ZRI: SIGNAL: '" << options.name << L"'  object is null");
-        if (options.disabled)
+        const auto& [name, object, post, send, timeOut, disabled] = signal.options;
+        LOG(DBG2, L"ZRI: SIGNAL: '" << name << L"' (0x" << object << L")");
+        if (!object)
+            LOG(WARN, L"ZRI: SIGNAL: '" << name << L"'  object is null");
+        Replace(argumentSets, m_holder.stored_argument_sets(object, name));
+        const bool called = CallSlots(object, name, argumentSets);
+        if (!called && isTarget && signal.targets.empty())
+            LOG(DBG, L"ZRI: SIGNAL: '" << name << L"' (0x" << object << L") leaf signal - slot not called");
+        return m_result || std::ranges::any_of(signal.targets, [&](const CallGraph& target) {
+                   return CallTarget(target, argumentSets);
+               });
+    }
+
+    bool CallTarget(const CallGraph& target, const SignalParamsList& argumentSets)
+    {
+        if (target.options.disabled)
             return false;
-        if (options.post && !isRoot) {
-            Post(options, inherited);
-            return false;
-        }
-        const SignalParamsList kept = m_holder->stored_argument_sets(options.target, options.name);
-        const SignalParamsList merged = kept.empty() ? SignalParamsList() : Merge(inherited, kept);
-        const SignalParamsList& argumentSets = kept.empty() ? inherited : merged;
-        const bool called = CallSlots(options, argumentSets);
-        if (m_result)
-            return true;
-        const uint32_t count = vertex.GetChildCount();
-        if (!called && !isRoot && !count)
-            LOG(DBG,
-                L"ZRI: SIGNAL: '" << options.name << L"' (0x" << options.target << L") leaf signal - slot not called");
-        for (uint32_t i = 0; i < count; ++i)
-            if (Visit(vertex.GetChildByIndex(i, true), argumentSets, false))
-                return true;
+        if (!target.options.post)
+            return Call(target, argumentSets, true);
+        SignalBatch batch(target.options.target, target.options.name, m_newestObject);
+        for (const SignalParamsPtr& params : argumentSets)
+            batch.add_param_set(params);
+        batch.post_with_time_out(target.options.time_out);
         return false;
     }
 
-    static void Post(const SignalOptions& options, const SignalParamsList& argumentSets)
-    {
-        SignalBatch batch(options.target, options.name);
-        for (const SignalParamsPtr& params : argumentSets)
-            batch.add_param_set(params);
-        batch.post_with_time_out(options.time_out);
-    }
-
-    static SignalParamsList Merge(SignalParamsList argumentSets, const SignalParamsList& kept)
+    static void Replace(SignalParamsList& argumentSets, const SignalParamsList& kept)
     {
         for (const SignalParamsPtr& params : kept)
             std::erase_if(argumentSets, [&](const SignalParamsPtr& other) {
                 return other->signature_id() == params->signature_id();
             });
         argumentSets.insert(argumentSets.end(), kept.begin(), kept.end());
-        return argumentSets;
     }
 
-    // Whether there was a slot; its answer is the walk's result for now.
-    bool CallSlots(const SignalOptions& options, const SignalParamsList& argumentSets)
+    // Whether there was a slot. Its answer is the walk's result, for now.
+    bool CallSlots(void* object, const std::wstring& name, const SignalParamsList& argumentSets)
     {
         bool called = false;
         m_result = 0;
         for (const SignalParamsPtr& params : argumentSets) {
-            const SlotHandle slot = m_holder->find_slot(options.target, options.name, params->signature_id());
+            const SlotHandle slot = m_holder.find_slot(object, name, params->signature_id(), m_newestObject);
             if (!slot)
                 continue;
-            LOG(DBG2, L"ZRI: SLOT: '" << ClassNameForLog(options.target) << L"::" << options.name << L"' (0x"
-                                      << options.target << L")");
+            LOG(DBG2, L"ZRI: SLOT: '" << m_holder.class_name(object) << L"::" << name << L"' (0x" << object << L")");
             called = true;
-            m_result = slot->call_with_params_from(options.target, params.get());
+            m_result = slot->call_with_params_from(object, params.get());
             if (m_result)
                 break;
         }
         return called;
     }
 
-    std::wstring ClassNameForLog(void* object) const
-    {
-        std::wstring name = m_holder->class_name(object);
-        return name.empty() ? L"<no class>" : name;
-    }
-
-    const SignalSlotHolder* const m_holder = signal_slot_holder();
+    const SignalSlotHolder& m_holder;
+    const uint64_t m_newestObject;
     LONG m_result = S_FALSE;
 };
 
-bool HasSlot(const SignalSlotHolder& holder, const HVNodePtr& vertex)
+bool HasSlot(const SignalSlotHolder& holder, const CallGraph& signal)
 {
-    const SignalOptions options = read_signal_options(vertex);
-    return holder.has_slot(options.target, options.name) ||
-           std::ranges::any_of(vertex.GetChildren(), [&](const HVNodePtr& child) { return HasSlot(holder, child); });
+    return holder.has_slot(signal.options.target, signal.options.name) ||
+           std::ranges::any_of(signal.targets, [&](const CallGraph& target) { return HasSlot(holder, target); });
 }
 
 } // namespace
 
-HVNodePtr get_call_graph(void* object, const std::wstring& signalName)
+CallGraph get_call_graph(void* object, const std::wstring& signalName)
 {
     const SignalGraph* const graph = signal_graph();
-    const HVNodePtr callGraph = graph ? graph->call_graph(object, signalName) : HVNodePtr();
-    return callGraph ? callGraph : make_call_graph_node({.name = signalName, .target = object});
+    return graph ? graph->call_graph(object, signalName) : CallGraph{{.name = signalName, .target = object}, {}};
 }
 
-LONG call_slots(const HVNodePtr& callGraph, const SignalParamsList& argumentSets)
+LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject)
 {
-    return SlotCallWalk().Run(callGraph, argumentSets);
+    const SignalSlotHolder* const holder = signal_slot_holder();
+    return holder ? SlotCallWalk(*holder, newestObject).Run(callGraph, argumentSets) : S_FALSE;
 }
 
-bool has_slot(const HVNodePtr& callGraph)
+bool has_slot(const CallGraph& callGraph)
 {
     const SignalSlotHolder* const holder = signal_slot_holder();
     return holder && HasSlot(*holder, callGraph);
@@ -122,5 +111,6 @@ bool has_slot(const HVNodePtr& callGraph)
 
 SignalOptions zri::signals::get_signal_options(void* object, const std::wstring& signalName)
 {
-    return read_signal_options(get_call_graph(object, signalName));
+    const SignalGraph* const graph = signal_graph();
+    return graph ? graph->signal_options(object, signalName) : SignalOptions{.name = signalName, .target = object};
 }

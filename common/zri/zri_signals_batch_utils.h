@@ -1,18 +1,20 @@
 #pragma once
 // How a signal reaches its slots: a walk through its call graph.
 
-#include "common/zri/zri_signals_batch.h"
+#include "common/zri/zri_signals_graph.h"
+#include "common/zri/zri_signals_params.h"
 
-// Everything that the signal reaches. A signal without connections reaches its own object's slot of its name.
-HVNodePtr get_call_graph(void* object, const std::wstring& signalName);
+CallGraph get_call_graph(void* object, const std::wstring& signalName);
 
-// Calls the slots of the tree in order, with the argument sets that fit them, until one answers something other than 0.
-// Arguments that are kept for a signal replace those of the same types for the signal and everything below it. A
-// connected signal with the option "post" is posted as a signal of its own. Answers S_FALSE when the signal is
-// disabled, else what the last slot answered, or 0 when the last vertex had none.
-LONG call_slots(const HVNodePtr& callGraph, const SignalParamsList& argumentSets);
+// Calls the slots of the graph in order, the signal's own first, with the argument sets that fit them, until one
+// answers something other than 0. Arguments that are kept for a signal replace those of the same types for it and for
+// everything below it. A connected signal with the option "post" is posted as a signal of its own. Objects newer than
+// the given one are passed over: the signal was not meant for them.
+//
+// Answers S_FALSE when the signal is disabled, else what the last slot answered, or 0 when the last signal had none.
+LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject);
 
-bool has_slot(const HVNodePtr& callGraph); // anywhere in the tree
+bool has_slot(const CallGraph& callGraph);
 
 namespace zri::signals {
 

@@ -1,6 +1,5 @@
 #include "common/zri/zri_signals_dot.h"
 
-#include "common/zri/zri_signals_graph.h"
 #include "common/zri/zri_signals_impl.h"
 #include "platform/text.h"
 
@@ -37,7 +36,7 @@ std::wstring GetLabel(const std::wstring& path)
 
 class DotWriter {
 public:
-    std::wstring Write(const HVNodePtr& callGraph)
+    std::wstring Write(const CallGraph& callGraph)
     {
         Collect(callGraph);
         std::wstring edges; // first: they number the objects
@@ -54,15 +53,15 @@ public:
     }
 
 private:
-    Entry Collect(const HVNodePtr& vertex)
+    Entry Collect(const CallGraph& signal)
     {
-        const SignalOptions options = read_signal_options(vertex);
-        const Entry entry(options.target, options.name);
+        const Entry entry(signal.options.target, signal.options.name);
         m_entries.insert(entry);
-        void*& object =
-            m_objects.try_emplace(zri::signals::object_class_name(options.target), options.target).first->second;
-        object = std::min(object, options.target);
-        vertex.ForEachChild([&](const HVNodePtr& child) { m_calls.emplace(entry, Collect(child)); });
+        const std::wstring className = zri::signals::object_class_name(entry.first);
+        void*& object = m_objects.try_emplace(className, entry.first).first->second;
+        object = std::min(object, entry.first);
+        for (const CallGraph& target : signal.targets)
+            m_calls.emplace(entry, Collect(target));
         return entry;
     }
 
@@ -85,7 +84,7 @@ private:
 
 } // namespace
 
-std::wstring ZRILibrary::call_graph_to_dot(const HVNodePtr& callGraph)
+std::wstring ZRILibrary::call_graph_to_dot(const CallGraph& callGraph)
 {
     return DotWriter().Write(callGraph);
 }

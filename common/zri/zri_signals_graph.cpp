@@ -139,49 +139,28 @@ void SignalGraph::clear()
     m_objects.clear();
 }
 
-HVNodePtr SignalGraph::call_graph(void* object, const std::wstring& name) const
+CallGraph SignalGraph::call_graph(void* object, const std::wstring& name) const
 {
     std::lock_guard lock(m_mutex);
     const Vertex* const vertex = Find(object, name);
     std::vector<const Vertex*> path;
-    return vertex ? MakeTree(*vertex, 0, path) : HVNodePtr();
+    return vertex ? MakeTree(*vertex, path) : CallGraph{{.name = name, .target = object}, {}};
 }
 
-HVNodePtr SignalGraph::MakeTree(const Vertex& vertex, size_t index, std::vector<const Vertex*>& path)
+SignalOptions SignalGraph::signal_options(void* object, const std::wstring& name) const
 {
-    HVNodePtr node = make_call_graph_node(vertex.options, index);
+    std::lock_guard lock(m_mutex);
+    const Vertex* const vertex = Find(object, name);
+    return vertex ? vertex->options : SignalOptions{.name = name, .target = object};
+}
+
+CallGraph SignalGraph::MakeTree(const Vertex& vertex, std::vector<const Vertex*>& path)
+{
+    CallGraph tree{vertex.options, {}};
     path.push_back(&vertex);
-    for (size_t i = 0; i < vertex.targets.size(); ++i)
-        if (std::ranges::find(path, vertex.targets[i]) == path.end())
-            node.AddChild(MakeTree(*vertex.targets[i], i, path));
+    for (const Vertex* target : vertex.targets)
+        if (std::ranges::find(path, target) == path.end())
+            tree.targets.push_back(MakeTree(*target, path));
     path.pop_back();
-    return node;
-}
-
-HVNodePtr make_call_graph_node(const SignalOptions& options, size_t index)
-{
-    HVNodePtr node = make_node(std::to_wstring(index));
-    node.SetStringAttribute(L"name", options.name);
-    node.SetULongLongAttribute(L"target", reinterpret_cast<uintptr_t>(options.target));
-    if (options.post)
-        node.SetLongAttribute(L"post", 1);
-    if (options.send)
-        node.SetLongAttribute(L"send", 1);
-    if (options.time_out)
-        node.SetULongAttribute(L"time_out", uint32_t(options.time_out));
-    if (options.disabled)
-        node.SetLongAttribute(L"disabled", 1);
-    return node;
-}
-
-SignalOptions read_signal_options(const HVNodePtr& vertex)
-{
-    SignalOptions options;
-    options.name = vertex.GetStringAttribute(L"name");
-    options.target = reinterpret_cast<void*>(uintptr_t(vertex.GetULongLongAttribute(L"target")));
-    options.post = vertex.GetLongAttributeOr(L"post", 0) != 0;
-    options.send = vertex.GetLongAttributeOr(L"send", 0) != 0;
-    options.time_out = vertex.GetLongAttributeOr(L"time_out", 0);
-    options.disabled = vertex.GetLongAttributeOr(L"disabled", 0) != 0;
-    return options;
+    return tree;
 }

@@ -4,7 +4,7 @@
 // A vertex is a named signal or slot of one object; what has connections of its own is raised, what has none is called,
 // and one vertex may do both. Objects are known by their address alone and never touched. Any thread may call.
 
-#include "general/datalayer/hvnodeptr.h"
+#include "platform/types.h"
 
 #include <memory>
 #include <mutex>
@@ -21,6 +21,12 @@ struct SignalOptions {
     bool send = false;
     LONG time_out = 0; // milliseconds
     bool disabled = false;
+};
+
+// A signal with everything that it reaches, in the order of connection.
+struct CallGraph {
+    SignalOptions options;
+    std::vector<CallGraph> targets;
 };
 
 class SignalGraph {
@@ -40,10 +46,9 @@ public:
     void replace_object(void* from, void* to); // the same, without what `to` had
     void clear();
 
-    // The signal and everything that it reaches as a tree of nodes, in the order of connection: attributes "name",
-    // "target" (the object's address), and "post", "send", "time_out", "disabled" where they are set. A connection
-    // that leads back into its own path ends there. Empty when there is no such signal.
-    HVNodePtr call_graph(void* object, const std::wstring& name) const;
+    // A connection that leads back into its own path ends there. A signal that nobody has connected reaches nothing.
+    CallGraph call_graph(void* object, const std::wstring& name) const;
+    SignalOptions signal_options(void* object, const std::wstring& name) const;
 
 private:
     struct Vertex {
@@ -56,12 +61,8 @@ private:
     Vertex* Find(void* object, const std::wstring& name) const;
     Vertex& FindOrAdd(void* object, const std::wstring& name);
     static void Connect(Vertex& source, Vertex& target);
-    static HVNodePtr MakeTree(const Vertex& vertex, size_t index, std::vector<const Vertex*>& path);
+    static CallGraph MakeTree(const Vertex& vertex, std::vector<const Vertex*>& path);
 
     mutable std::mutex m_mutex;
     std::unordered_map<void*, Vertices> m_objects;
 };
-
-// The node of one vertex. Its name is its place among its siblings.
-HVNodePtr make_call_graph_node(const SignalOptions& options, size_t index = 0);
-SignalOptions read_signal_options(const HVNodePtr& vertex);

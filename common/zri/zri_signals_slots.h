@@ -99,8 +99,13 @@ SlotHandle make_slot(const wchar_t* name)
 }
 
 // Picks the method with these parameters out of several of one name.
-template <class... Parameters, class X, class R>
-constexpr auto overload(R (X::*method)(Parameters...))
-{
-    return method;
-}
+template <class... Parameters>
+struct Overload {
+    template <class X, class R>
+    constexpr auto operator()(R (X::*method)(Parameters...)) const
+    {
+        return method;
+    }
+};
+template <class... Parameters>
+constexpr Overload<Parameters...> overload;

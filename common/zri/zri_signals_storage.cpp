@@ -33,10 +33,18 @@ bool SignalSlotHolder::register_class(const std::wstring& className, const std::
     return m_classes.emplace(className, std::move(registered)).second;
 }
 
+SignalSlotHolder::Participant& SignalSlotHolder::GetParticipant(void* object)
+{
+    const auto [participant, isNew] = m_participants.try_emplace(object);
+    if (isNew)
+        participant->second.number = ++m_newestObject;
+    return participant->second;
+}
+
 void SignalSlotHolder::register_object(void* object, const std::wstring& className)
 {
     std::lock_guard lock(m_mutex);
-    std::vector<std::wstring>& classNames = m_participants[object].classNames;
+    std::vector<std::wstring>& classNames = GetParticipant(object).classNames;
     if (std::ranges::find(classNames, className) == classNames.end())
         classNames.push_back(className);
 }
@@ -45,7 +53,7 @@ bool SignalSlotHolder::add_object_slot(void* object, SlotHandle slot)
 {
     {
         std::lock_guard lock(m_mutex);
-        Slots& slots = m_participants[object].slots;
+        Slots& slots = GetParticipant(object).slots;
         if (!FindSlot(slots, slot->name(), slot->signature_id())) {
             slots.emplace(slot->name(), std::move(slot));
             return true;
@@ -78,31 +86,40 @@ std::wstring SignalSlotHolder::class_name(void* object) const
     return participant->second.classNames.back();
 }
 
-template <class Test>
-bool SignalSlotHolder::AnySlots(void* object, Test&& test) const
+uint64_t SignalSlotHolder::newest_object() const
 {
-    const auto participant = m_participants.find(object);
-    if (participant == m_participants.end())
-        return false;
-    return test(participant->second.slots) ||
-           std::ranges::any_of(participant->second.classNames, [&](const std::wstring& className) {
+    std::lock_guard lock(m_mutex);
+    return m_newestObject;
+}
+
+template <class Test>
+bool SignalSlotHolder::AnySlots(const Participant& participant, Test&& test) const
+{
+    return test(participant.slots) || std::ranges::any_of(participant.classNames, [&](const std::wstring& className) {
                const auto slots = m_classes.find(className);
                return slots != m_classes.end() && test(slots->second);
            });
 }
 
-SlotHandle SignalSlotHolder::find_slot(void* object, const std::wstring& name, uint32_t signatureId) const
+SlotHandle SignalSlotHolder::find_slot(void* object, const std::wstring& name, uint32_t signatureId,
+                                       uint64_t newestObject) const
 {
     std::lock_guard lock(m_mutex);
+    const auto participant = m_participants.find(object);
+    if (participant == m_participants.end() || participant->second.number > newestObject)
+        return nullptr;
     const SlotHandle* found = nullptr;
-    AnySlots(object, [&](const Slots& slots) { return (found = FindSlot(slots, name, signatureId)) != nullptr; });
+    AnySlots(participant->second,
+             [&](const Slots& slots) { return (found = FindSlot(slots, name, signatureId)) != nullptr; });
     return found ? *found : nullptr;
 }
 
 bool SignalSlotHolder::has_slot(void* object, const std::wstring& name) const
 {
     std::lock_guard lock(m_mutex);
-    return AnySlots(object, [&](const Slots& slots) { return slots.contains(name); });
+    const auto participant = m_participants.find(object);
+    return participant != m_participants.end() &&
+           AnySlots(participant->second, [&](const Slots& slots) { return slots.contains(name); });
 }
 
 void SignalSlotHolder::set_params(void* object, const std::wstring& signal, const SignalParamsList& params)

@@ -23,7 +23,11 @@ public:
     bool is_object_alive(void* object) const;            // it has a class or a slot of its own
     std::wstring class_name(void* object) const;         // the most derived one; empty for a stranger
 
-    SlotHandle find_slot(void* object, const std::wstring& name, uint32_t signatureId) const;
+    // Counts every object that ever took part.
+    uint64_t newest_object() const;
+
+    // None for an object that is newer than the given one: it has the address of another one that has gone.
+    SlotHandle find_slot(void* object, const std::wstring& name, uint32_t signatureId, uint64_t newestObject) const;
     bool has_slot(void* object, const std::wstring& name) const; // with whatever arguments
 
     // Arguments that are kept for a signal of an object; new ones replace those with the same types.
@@ -40,6 +44,7 @@ private:
     using Slots = std::unordered_multimap<std::wstring, SlotHandle>; // by name; once for each list of argument types
 
     struct Participant {
+        uint64_t number = 0;
         std::vector<std::wstring> classNames;
         Slots slots;
     };
@@ -48,11 +53,13 @@ private:
         SignalParamsPtr params;
     };
 
+    Participant& GetParticipant(void* object);
     static const SlotHandle* FindSlot(const Slots& slots, const std::wstring& name, uint32_t signatureId);
     template <class Test>
-    bool AnySlots(void* object, Test&& test) const;
+    bool AnySlots(const Participant& participant, Test&& test) const;
 
     mutable std::mutex m_mutex;
+    uint64_t m_newestObject = 0;
     std::unordered_map<std::wstring, Slots> m_classes;
     std::unordered_map<void*, Participant> m_participants;
     std::unordered_map<void*, std::vector<StoredParams>> m_params;

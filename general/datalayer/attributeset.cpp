@@ -81,14 +81,16 @@ AttributeSet::AttributeSet(const AttributeSet& other)
 
 AttributeSet::~AttributeSet()
 {
-    for (Attribute* attribute : m_attributes)
-        Free(attribute);
+    for (size_t i = 0; m_singleCount != 0; ++i)
+        Free(m_attributes[i]);
 }
 
 void AttributeSet::Free(Attribute* attribute)
 {
-    if (!attribute->m_packed)
-        ::operator delete(attribute);
+    if (attribute->m_packed)
+        return;
+    ::operator delete(attribute);
+    --m_singleCount;
 }
 
 void AttributeSet::Append(Attribute* attribute)
@@ -123,6 +125,7 @@ void AttributeSet::Set(std::wstring_view name, uint16_t type, ValueBlob value)
     }
     void* memory = ::operator new(MemorySize(name.size(), value.size));
     auto* attribute = new (memory) Attribute(name, type, value);
+    ++m_singleCount;
     if (old)
         Replace(old, attribute);
     else

@@ -66,11 +66,12 @@ public:
     bool IsShared() const { return m_useCount.load(std::memory_order_acquire) > 1; }
 
 private:
-    static void Free(Attribute* attribute);
+    void Free(Attribute* attribute);
     void Append(Attribute* attribute); // frees it when that fails
     void Replace(Attribute* old, Attribute* attribute);
 
     std::atomic<uint32_t> m_useCount{1};
+    uint32_t m_singleCount = 0;           // attributes with memory of their own
     PackedAttributes m_packed;            // what the set was made with
     std::vector<Attribute*> m_attributes; // in no order
     NameIndex<Attribute> m_index;

@@ -68,6 +68,7 @@ private:
         NameIndex<CHVNodeImpl> index;
     };
 
+    std::wstring CopyName() const;
     HVNodeImplPtr GetParentNode();
     bool HasAncestorOrIs(CHVNodeImpl* node);
     NodePathPtr ChangePath(NodeNameKind kind, std::wstring_view text, bool hasParent) const;
@@ -78,10 +79,9 @@ private:
     AttributeSet& OwnAttributes();
     HRESULT CopyAttributeNames(bool onlyFlagged, wchar_t* buffer, uint32_t* length);
 
-    template <class Value>
-    HRESULT MakeNodeError(HRESULT code, const wchar_t* label, Value value) const;
-    template <class Argument>
-    HRESULT NotFound(const wchar_t* operation, const wchar_t* label, Argument argument) const;
+    HRESULT MakeNodeError(HRESULT code, const wchar_t* label, const wchar_t* value) const;
+    HRESULT NotFound(const wchar_t* operation, const wchar_t* label, const wchar_t* name) const;
+    HRESULT NoChildAt(const wchar_t* operation, uint32_t index) const;
 
     mutable std::recursive_mutex m_mutex;
     AttributeSetPtr m_attributes; // may be shared with clones, or be empty

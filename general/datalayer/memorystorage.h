@@ -64,7 +64,7 @@ private:
     void StoreNode(int32_t mode, const HVNodePtr& node, CPendingOperations& operations);
     void DeleteNodes(IHVNodeFilter& filter, CPendingOperations& operations);
 
-    // Exactly one of the two nodes is empty when a node is added or removed.
+    // Merges the node into the existing one. Without an existing one it is added; without a node, the existing goes.
     void ChangeChild(int32_t mode, const HVNodePtr& parent, const HVNodePtr& existing, const HVNodePtr& node,
                      CPendingOperations& operations);
     void ApplyChange(int32_t mode, const HVNodePtr& parent, const HVNodePtr& existing, const HVNodePtr& node,

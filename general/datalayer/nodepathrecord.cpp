@@ -3,22 +3,21 @@
 #include "common/errorhandling/results.h"
 #include "general/datalayer/hvnode.h"
 
-#include <vector>
+#include <algorithm>
 
-NodePathRecord::NodePathRecord(std::wstring_view name, const NodePathPtr& parent)
+NodePathRecord::NodePathRecord(std::wstring_view name, const NodePathPtr& parent) noexcept
     : m_length(uint32_t(name.size()))
     , m_parent(NodePathPtr(parent).Detach())
 {
-    auto* text = reinterpret_cast<wchar_t*>(this + 1);
-    text[name.copy(text, name.size())] = 0;
+    name.copy(reinterpret_cast<wchar_t*>(this + 1), name.size());
 }
 
 NodePathPtr NodePathRecord::Create(std::wstring_view name, const NodePathPtr& parent)
 {
     if (name.find(L'\\') != std::wstring_view::npos)
         ThrowHR(HVNODE_E_INVALID_PATH);
-    const TrailingBytes text{(name.size() + 1) * sizeof(wchar_t)};
-    return NodePathPtr(new (text) NodePathRecord(name, parent), true);
+    void* memory = ::operator new(sizeof(NodePathRecord) + name.size() * sizeof(wchar_t));
+    return NodePathPtr(new (memory) NodePathRecord(name, parent), true);
 }
 
 NodePathPtr NodePathRecord::Parse(std::wstring_view path)
@@ -64,7 +63,7 @@ void NodePathRecord::Release() const
     const NodePathRecord* record = this;
     while (record && record->m_useCount.fetch_sub(1, std::memory_order_acq_rel) == 1) {
         const NodePathRecord* parent = record->m_parent;
-        delete record;
+        ::operator delete(const_cast<NodePathRecord*>(record));
         record = parent;
     }
 }

@@ -3,7 +3,6 @@
 // gets a new one. So nodes share them freely, and a path can exist without the nodes that it names.
 
 #include "common/helpers/componentptr.h"
-#include "general/datalayer/trailingbytes.h"
 
 #include <atomic>
 #include <string>
@@ -12,7 +11,7 @@
 class NodePathRecord;
 using NodePathPtr = CComponentPtr<const NodePathRecord>;
 
-class NodePathRecord : public HasTrailingBytes {
+class NodePathRecord {
 public:
     // Throws HVNODE_E_INVALID_PATH for a name with a backslash.
     static NodePathPtr Create(std::wstring_view name, const NodePathPtr& parent);
@@ -20,6 +19,7 @@ public:
     // MaximumNodeLevels names.
     static NodePathPtr Parse(std::wstring_view path);
 
+    // The name lies behind the object, in the same memory.
     std::wstring_view Name() const { return {reinterpret_cast<const wchar_t*>(this + 1), m_length}; }
     const NodePathRecord* Parent() const { return m_parent; }
     std::wstring ParentPath() const;
@@ -29,7 +29,7 @@ public:
     void Release() const;
 
 private:
-    NodePathRecord(std::wstring_view name, const NodePathPtr& parent);
+    NodePathRecord(std::wstring_view name, const NodePathPtr& parent) noexcept;
 
     mutable std::atomic<uint32_t> m_useCount{1};
     uint32_t m_length;

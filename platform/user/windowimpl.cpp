@@ -31,7 +31,9 @@ LRESULT CWindowImpl::CallBaseClass(UINT message, WPARAM wParam, LPARAM lParam)
     return CallWindowProcW(m_baseProcedure, m_window, message, wParam, lParam);
 }
 
-void CWindowImpl::OnFinalMessage(HWND) {}
+void CWindowImpl::OnFinalMessage(HWND)
+{
+}
 
 // The procedure that unhandled messages go to; null with a last error when the class cannot be used.
 WNDPROC CWindowImpl::Register(const WindowClass& windowClass)
@@ -49,8 +51,8 @@ WNDPROC CWindowImpl::Register(const WindowClass& windowClass)
     description.lpfnWndProc = WindowProcedure;
     description.lpszClassName = windowClass.name;
     WNDCLASSEXW present;
-    const bool usable = RegisterClassExW(&description) ||
-                        (GetClassInfoExW(nullptr, windowClass.name, &present) && present.lpfnWndProc == WindowProcedure);
+    const bool usable = RegisterClassExW(&description) || (GetClassInfoExW(nullptr, windowClass.name, &present) &&
+                                                           present.lpfnWndProc == WindowProcedure);
     return usable ? baseProcedure : nullptr;
 }
 

@@ -97,6 +97,17 @@ TEST_F(MemoryStorage, GroupHappensWholeOrNotAtAll)
     EXPECT_EQ(Content(), L"A:V{y=1}(B,E,G) M(O(N))");
 }
 
+TEST_F(MemoryStorage, UndoesOnlyUpdatesWithoutAtomicity)
+{
+    HVNodePtr options = make_node(nullptr);
+    options.SetBoolAttribute(L"MaintainAtomicity", false);
+    ASSERT_EQ(storage->Configure(options.Get()), S_OK);
+    ASSERT_EQ(Store(Tree(L"A:T{x=1}(B)")), S_OK);
+    sink->react = [](const std::wstring& note) { return note == L"commit" ? E_ABORT : S_OK; };
+    EXPECT_EQ(Store(Tree(L"A:U{x=2}(C)"), ReplaceWholeNode), E_ABORT);
+    EXPECT_EQ(Content(), L"A:T{x=1}(C)");
+}
+
 // The sink undoes and replaces what the group does while that still works. All of it stands or falls with the group.
 TEST_F(MemoryStorage, SinkStoresAgain)
 {

@@ -65,11 +65,22 @@ TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
             while (GetTickCount64() < end)
                 write(++numbers);
         });
-    for (int i = 0; i < 3; ++i)
+    for (int i = 0; i < 2; ++i)
         threads.emplace_back([&] {
             for (; GetTickCount64() < end && !HasFailure(); ++reads)
                 read();
         });
+    threads.emplace_back([&] { // copies nodes while they change
+        while (GetTickCount64() < end) {
+            CComponentPtr<IComponentBase> context;
+            IHVNode* nodes[2];
+            uint32_t count = 0;
+            EXPECT_EQ(storage->RetrieveData(MakeFilterByPathNode(L"\\", true).Get(), &context, nodes, 0, nullptr),
+                      S_OK);
+            EXPECT_EQ(storage->RetrieveNextData(context.Get(), nodes, 2, &count), S_OK);
+            Take(nodes, count);
+        }
+    });
     threads.emplace_back([&] {
         const auto other = Make<CRecordingSink>();
         while (GetTickCount64() < end) {

@@ -5,10 +5,13 @@
 #include "general/datalayer/errornodes.h"
 #include "general/datalayer/nodedump.h"
 #include "platform/text.h"
+#include "tests/datalayer/fuzz/readandreread.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -19,7 +22,7 @@ std::string Write(const HVNodePtr& node, uint32_t options = 0, int32_t depth = A
 
 std::vector<HVNodePtr> Read(std::string_view document, uint32_t options = 0)
 {
-    return ReadAllNodes(MemoryNodeReader(XmlSerialization, options, document).GetDeserializer());
+    return ReadDocument(document, options);
 }
 
 HRESULT ReadError(const std::string& document, uint32_t options = 0)
@@ -259,6 +262,17 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(ReadError(document), error) << document.substr(0, 40);
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << document.substr(0, 40);
+    }
+}
+
+// Where the fuzzer starts, and what it has found.
+TEST(XmlNodes, FuzzerDocumentsAreReadAndReread)
+{
+    const std::filesystem::path folder = std::filesystem::path(__FILE__).parent_path() / "fuzz" / "documents";
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        std::ifstream file(entry.path(), std::ios::binary);
+        const std::string input(std::istreambuf_iterator<char>(file), {});
+        EXPECT_TRUE(ReadsAndRereadsTheSame(input)) << entry.path().filename();
     }
 }
 

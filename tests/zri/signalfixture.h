@@ -16,23 +16,27 @@
 
 class Signals : public testing::Test {
 protected:
-    Signals()
-    {
-        HVNodePtr configuration = make_node(L"Include", L"ExternalSource");
-        configuration.SetStringAttribute(L"File", L"ZRI.HVINC");
-        HRX hr = ComponentsLibInitialize(configuration.Get(), SetAppRunning);
-    }
+    Signals() { StartComponents(); }
     ~Signals() override
     {
         zri::signals::clear_all_signals();
         ComponentsLibShutdown();
     }
+
+    static void StartComponents()
+    {
+        HVNodePtr configuration = make_node(L"Include", L"ExternalSource");
+        configuration.SetStringAttribute(L"File", L"ZRI.HVINC");
+        HRX hr = ComponentsLibInitialize(configuration.Get(), SetAppRunning);
+    }
 };
 
 class Receiver {
 public:
+    virtual ~Receiver() = default;
+
     void OnSignal() { calls.push_back(L"signal"); }
-    void OnInt(int32_t value) { calls.push_back(FormatText(L"int %d", value)); }
+    virtual void OnInt(int32_t value) { calls.push_back(FormatText(L"int %d", value)); }
     void OnText(const std::wstring& text) { calls.push_back(L"text " + text); }
     void OnTexts(const std::wstring& one, const std::wstring& two) { calls.push_back(L"texts " + one + L" " + two); }
     LONG Answer()
@@ -48,6 +52,8 @@ public:
             ThrowHR(E_FAIL);
         return 1;
     }
+
+    std::vector<std::wstring> TakeCalls() { return std::exchange(calls, {}); }
 
     std::vector<std::wstring> calls;
     LONG answer = 0;

@@ -1,9 +1,6 @@
 #include "platform/qt/controls/textcontrol.h"
 
-#include "platform/messages.h"
-
-#include <QClipboard>
-#include <QGuiApplication>
+#include "platform/clipboard.h"
 
 namespace {
 
@@ -83,7 +80,7 @@ LRESULT TextControl::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam)
         Insert({}, false);
         return 0;
     case WM_PASTE:
-        Insert(QGuiApplication::clipboard()->text(), false);
+        Paste();
         return 0;
     case EM_CANUNDO:
         return m_view.Document().isUndoAvailable();
@@ -181,7 +178,14 @@ void TextControl::Insert(const QString& text, bool typed)
     const QString accepted = Accept(text, typed);
     if (accepted.isEmpty() && !m_view.Cursor().hasSelection())
         return;
-    ChangeText([&] { m_view.Cursor().insertText(accepted); });
+    ChangeText([&] {
+        QTextCursor& cursor = m_view.Cursor();
+        if (!typed) // one step to undo; what is typed in a row is another
+            cursor.beginEditBlock();
+        cursor.insertText(accepted);
+        if (!typed)
+            cursor.endEditBlock();
+    });
 }
 
 void TextControl::Copy()
@@ -189,14 +193,24 @@ void TextControl::Copy()
     const QTextCursor& cursor = m_view.Cursor();
     if (!cursor.hasSelection() || HasStyle(ES_PASSWORD))
         return;
-    QString text = QString::fromStdWString(m_view.GetText(cursor.selectionStart(), cursor.selectionEnd()));
-    text.replace("\r\n", "\n").replace('\r', '\n');
-    QGuiApplication::clipboard()->setText(text);
+    if (const OpenedClipboard clipboard(Window()); clipboard) {
+        EmptyClipboard();
+        SetClipboardData(CF_UNICODETEXT, m_view.GetText(cursor.selectionStart(), cursor.selectionEnd()));
+    }
 }
 
-bool TextControl::ClipboardHasText()
+void TextControl::Paste()
 {
-    return !QGuiApplication::clipboard()->text().isEmpty();
+    std::wstring text;
+    if (const OpenedClipboard clipboard(Window()); !clipboard || !GetClipboardData(CF_UNICODETEXT, text))
+        return;
+    Insert(QString::fromStdWString(text), false);
+}
+
+bool TextControl::ClipboardHasText() const
+{
+    const OpenedClipboard clipboard(Window());
+    return clipboard && EnumClipboardFormats(0) == CF_UNICODETEXT;
 }
 
 void TextControl::HandleKey(int key)

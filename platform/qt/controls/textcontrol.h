@@ -27,7 +27,7 @@ protected:
     bool HasStyle(DWORD style) const { return Style() & style; }
     bool IsMultiLine() const { return HasStyle(ES_MULTILINE); }
 
-    static bool ClipboardHasText();
+    bool ClipboardHasText() const;
 
     void FontChanged() override;
     void Paint(HDC context) override;
@@ -47,6 +47,7 @@ private:
     void Delete(QTextCursor::MoveOperation operation);
     void TypeCharacter(wchar_t character);
     void Copy();
+    void Paste();
     void ShowCaretNow();
     void HandleFocus(bool gained);
     static void Blink(HWND window, UINT message, UINT_PTR id, DWORD time);

@@ -234,6 +234,7 @@ TEST(Messages, ThreadMessagesWaitForAThreadThatHasNotAskedYet)
 TEST(Messages, ExceptionsEndAtTheProcedure)
 {
     static std::wstring reported;
+    reported.clear();
     SetProcedureExceptionHook([](const wchar_t* where, UINT) {
         try {
             throw;

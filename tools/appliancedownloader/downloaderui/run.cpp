@@ -5,10 +5,13 @@
 #include "common/errorhandling/logmanager.h"
 #include "platform/console.h"
 #include "platform/environment.h"
+#include "platform/handle.h"
 #include "platform/modules.h"
 #include "platform/sync.h"
 #include "tools/appliancedownloader/downloaderui/commandline.h"
 #include "tools/appliancedownloader/downloaderui/downloadmanagerconsole.h"
+
+#include <memory>
 
 namespace {
 
@@ -43,8 +46,7 @@ Options ReadOptions()
 // Two engines must never work on one folder. The name stays taken until the process ends.
 bool CheckSingleInstance()
 {
-    static HANDLE instance = nullptr;
-    instance = CreateMutexW(InstanceName);
+    static const std::unique_ptr<HandleObject> instance(CreateMutexW(InstanceName));
     return !instance || GetLastError() == ERROR_ALREADY_EXISTS;
 }
 

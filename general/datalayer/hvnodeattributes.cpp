@@ -1,0 +1,161 @@
+// The attributes of CHVNodeImpl.
+
+#include "general/datalayer/hvnodeimpl.h"
+#include "general/datalayer/nodeoperation.h"
+
+#include <algorithm>
+
+HRESULT CHVNodeImpl::SetAttribute(const wchar_t* name, uint16_t valueType, const void* data, uint32_t size)
+{
+    if (!name)
+        return E_POINTER;
+    TraceScope trace(DBG3, L"CHVNodeImpl::SetAttribute");
+    LOG(DBG3, L"Name: " << name);
+    LOG(DBG3, L"Type: " << valueType);
+    return RunOperation(L"CHVNodeImpl::SetAttribute", [&] {
+        if (!IsValidValue(valueType, data, size))
+            ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
+        std::lock_guard lock(m_mutex);
+        OwnAttributes().Set(name, valueType, {static_cast<const std::byte*>(data), size});
+        return S_OK;
+    });
+}
+
+HRESULT CHVNodeImpl::DeleteAttribute(const wchar_t* name)
+{
+    TraceScope trace(DBG3, L"CHVNodeImpl::DeleteAttribute");
+    LOG(DBG3, L"Name: " << name);
+    return RunOperation(DBG2, L"DeleteAttribute", name, [&] {
+        std::lock_guard lock(m_mutex);
+        if (!name) {
+            m_attributes = nullptr;
+            return S_OK;
+        }
+        return OwnAttributes().Remove(name) ? S_OK : NotFound(L"DeleteAttribute", L"Attribute", name);
+    });
+}
+
+HRESULT CHVNodeImpl::GetAttribute(const wchar_t* name, const uint16_t* requestedType, void* buffer, uint32_t* size,
+                                  uint16_t* storedType)
+{
+    if (!name)
+        return E_POINTER;
+    if (buffer && !size)
+        return E_INVALIDARG;
+    TraceScope trace(DBG3, L"CHVNodeImpl::GetAttribute");
+    LOG(DBG3, L"Name: " << name);
+    return RunOperation(DBG2, L"GetAttribute", name, [&] {
+        std::lock_guard lock(m_mutex);
+        const Attribute* attribute = m_attributes ? m_attributes->Find(name) : nullptr;
+        if (!attribute)
+            return NotFound(L"GetAttribute", L"Attribute", name);
+        const uint16_t type = attribute->Type();
+        if (storedType)
+            *storedType = type;
+        if (!size)
+            return S_OK;
+        const uint32_t capacity = buffer ? *size : 0;
+        const ValueBlob value = attribute->Value();
+        if (requestedType && *requestedType != type) {
+            ConvertValue(type, value.data, value.size, *requestedType, buffer, capacity, size);
+        } else {
+            BlobWriter(buffer, capacity).Append(value.data, value.size);
+            *size = value.size;
+        }
+        if (!buffer || capacity >= *size)
+            return S_OK;
+        LOG(DBG3, L"CHVNodeImpl::GetAttribute failed: " << HRES(HVNODE_E_SHORT_BUFFER));
+        return HVNODE_E_SHORT_BUFFER;
+    });
+}
+
+HRESULT CHVNodeImpl::GetAttributeNames(wchar_t* buffer, uint32_t* length)
+{
+    return CopyAttributeNames(false, buffer, length);
+}
+
+HRESULT CHVNodeImpl::GetFlaggedAttributeNames(wchar_t* buffer, uint32_t* length)
+{
+    return CopyAttributeNames(true, buffer, length);
+}
+
+HRESULT CHVNodeImpl::CopyAttributeNames(bool onlyFlagged, wchar_t* buffer, uint32_t* length)
+{
+    if (!length)
+        return E_POINTER;
+    return RunOperation(L"CHVNodeImpl::GetAttributeNames", [&] {
+        std::lock_guard lock(m_mutex);
+        std::vector<Attribute*> attributes;
+        GetSortedAttributes(attributes);
+        std::wstring names;
+        for (const Attribute* attribute : attributes)
+            if (attribute->flagged || !onlyFlagged)
+                (names += attribute->Name()) += L'\0';
+        const HRESULT result = CopyText(names, false, buffer, length);
+        return SUCCEEDED(result) ? result : MakeNodeError(result, nullptr, nullptr);
+    });
+}
+
+HRESULT CHVNodeImpl::SetAttributeFlag(const wchar_t* name, BOOL set)
+{
+    return RunOperation(L"CHVNodeImpl::SetAttributeFlag", [&] {
+        std::lock_guard lock(m_mutex);
+        if (!m_attributes)
+            return S_OK;
+        std::vector<Attribute*> attributes;
+        AttributeSet& own = OwnAttributes();
+        if (!name)
+            own.GetSorted(attributes);
+        else if (Attribute* attribute = own.Find(name))
+            attributes.push_back(attribute);
+        for (Attribute* attribute : attributes)
+            attribute->flagged = set != FALSE;
+        return attributes.empty() ? MakeNodeError(HVNODE_E_NOT_FOUND, L"Attribute", name) : S_OK;
+    });
+}
+
+HRESULT CHVNodeImpl::GetAttributeFlag(const wchar_t* name, BOOL* set)
+{
+    if (!set)
+        return E_POINTER;
+    return RunOperation(L"CHVNodeImpl::GetAttributeFlag", [&] {
+        std::lock_guard lock(m_mutex);
+        if (!m_attributes && !name) {
+            *set = FALSE;
+            return S_OK;
+        }
+        std::vector<Attribute*> attributes;
+        if (!name)
+            GetSortedAttributes(attributes);
+        else if (Attribute* attribute = m_attributes ? m_attributes->Find(name) : nullptr)
+            attributes.push_back(attribute);
+        if (attributes.empty())
+            return MakeNodeError(HVNODE_E_NOT_FOUND, L"Attribute", name);
+        *set = std::any_of(attributes.begin(), attributes.end(), [](const Attribute* each) { return each->flagged; });
+        return S_OK;
+    });
+}
+
+void CHVNodeImpl::GetSortedAttributes(std::vector<Attribute*>& attributes) const
+{
+    attributes.clear();
+    if (m_attributes)
+        m_attributes->GetSorted(attributes);
+}
+
+void CHVNodeImpl::SetAttributes(const PackedAttributes& attributes)
+{
+    AttributeSetPtr set(new AttributeSet(attributes), true);
+    std::lock_guard lock(m_mutex);
+    m_attributes = std::move(set);
+}
+
+// To write to: made when there are none, copied when clones share them.
+AttributeSet& CHVNodeImpl::OwnAttributes()
+{
+    if (!m_attributes)
+        m_attributes = AttributeSetPtr(new AttributeSet, true);
+    else if (m_attributes->IsShared())
+        m_attributes = AttributeSetPtr(new AttributeSet(*m_attributes), true);
+    return *m_attributes;
+}

@@ -1,0 +1,54 @@
+#include "platform/folderdialog.h"
+
+#include "platform/files.h"
+#include "platform/messageloop.h"
+#include "platform/qt/application.h"
+#include "platform/qt/qtwindow.h"
+#include "platform/sync.h"
+#include "platform/user/windowtable.h"
+
+#include <QFileDialog>
+#include <QPointer>
+
+namespace {
+
+QWidget* WidgetOf(HWND window)
+{
+    const User::WindowPtr root = User::FindWindowObject(GetAncestor(window, GA_ROOT));
+    return root ? dynamic_cast<QtWindow*>(root->native.get()) : nullptr;
+}
+
+// The program's own loop runs on, so that the dialog closes nobody out.
+void RunUntilClosed(const QPointer<QFileDialog>& dialog)
+{
+    const auto wakeLoop = [thread = GetCurrentThreadId()] { PostThreadMessageW(thread, WM_NULL, 0, 0); };
+    QObject::connect(dialog, &QDialog::finished, wakeLoop);
+    QObject::connect(dialog, &QObject::destroyed, wakeLoop); // with the owner's window
+    dialog->show();
+    CMessageLoop loop;
+    MSG message;
+    while (dialog && dialog->isVisible())
+        if (!loop.RunOnce(message)) {
+            PostQuitMessage(int(message.wParam));
+            return;
+        }
+}
+
+} // namespace
+
+BOOL ChooseFolder(HWND owner, const std::wstring& title, std::wstring& folder)
+{
+    if (!HasDisplay())
+        return FailWith(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
+    const QPointer<QFileDialog> dialog =
+        new QFileDialog(WidgetOf(owner), QString::fromStdWString(title), QString::fromStdWString(DisplayPath(folder)));
+    dialog->setFileMode(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    dialog->setWindowModality(Qt::ApplicationModal);
+    RunUntilClosed(dialog);
+    const bool chosen = dialog && dialog->result() == QDialog::Accepted && !dialog->selectedFiles().isEmpty();
+    if (chosen)
+        folder = dialog->selectedFiles().front().toStdWString();
+    delete dialog;
+    return chosen || FailWith(ERROR_CANCELLED);
+}

@@ -1,0 +1,66 @@
+// The folder dialog: the program's loop runs on below it, and every way out of it is told.
+
+#include "platform/folderdialog.h"
+
+#include "controlsfixture.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+namespace {
+
+class FolderDialogTest : public ControlsTest {
+protected:
+    static QFileDialog* Dialog() { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); }
+
+    // What the user does, from the program's own loop once the dialog stands.
+    static void WhenOpen(void (*act)())
+    {
+        static void (*action)();
+        action = act;
+        SetTimer(nullptr, 0, 10, [](HWND, UINT, UINT_PTR id, DWORD) {
+            if (!Dialog())
+                return;
+            KillTimer(nullptr, id);
+            action();
+        });
+    }
+
+    std::wstring folder = L"\\tmp\\";
+};
+
+TEST_F(FolderDialogTest, GivesTheChosenFolder)
+{
+    WhenOpen([] {
+        EXPECT_EQ(Dialog()->directory().absolutePath(), "/tmp");
+        Dialog()->setDirectory("/usr");
+        static_cast<QDialog*>(Dialog())->accept();
+    });
+    EXPECT_TRUE(ChooseFolder(parent, L"Select a folder", folder));
+    EXPECT_EQ(folder, L"/usr");
+}
+
+TEST_F(FolderDialogTest, EndsWithoutAChoice)
+{
+    WhenOpen([] { Dialog()->reject(); });
+    EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
+    EXPECT_EQ(GetLastError(), ERROR_CANCELLED);
+    EXPECT_EQ(folder, L"\\tmp\\");
+
+    // The program ends meanwhile: the outer loop has to hear of it.
+    WhenOpen([] { PostQuitMessage(5); });
+    EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
+    MSG message;
+    while (GetMessageW(&message, nullptr, 0, 0)) {
+    }
+    EXPECT_EQ(message.wParam, 5u);
+
+    // The owner's window goes, and the dialog with it.
+    static HWND owner;
+    owner = parent;
+    WhenOpen([] { DestroyWindow(owner); });
+    EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
+    EXPECT_EQ(Dialog(), nullptr);
+}
+
+} // namespace

@@ -1,0 +1,80 @@
+#include "scrolllist.h"
+
+#include "look.h"
+#include "platform/windowpainting.h"
+
+constexpr int RowCount = 20;
+constexpr int RowHeight = 24;
+constexpr int BarWidth = 6;
+
+class ScrollList::Row : public CWindowImpl {
+public:
+    explicit Row(int number) : m_number(number) {}
+
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM, LRESULT& result, DWORD) override
+    {
+        return PaintBuffered(window, message, wParam, result, [&](HDC context, const RECT&) {
+            RECT area{};
+            GetClientRect(window, &area);
+            Fill(context, area, m_number % 2 ? RGB(240, 246, 251) : Paper);
+            area.left += 8;
+            Write(context, L"Row " + std::to_wstring(m_number) + L", a window of its own", area, FontOf(9), Ink,
+                  DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS);
+        });
+    }
+
+private:
+    const int m_number;
+};
+
+ScrollList::ScrollList() = default;
+ScrollList::~ScrollList() = default;
+
+BOOL ScrollList::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD)
+{
+    const MessageMap handlers(*this, message, result);
+    return handlers.On(WM_CREATE, [&] { MakeRows(window); }) ||
+           PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
+           ProcessScrollMessage(message, wParam, lParam, result);
+}
+
+void ScrollList::MakeRows(HWND window)
+{
+    for (int number = 0; number < RowCount; ++number) {
+        m_rows.push_back(std::make_unique<Row>(number));
+        const HWND row = m_rows.back()->Create({L"DemoRow", ChildStyle}, window, WS_VISIBLE);
+        MoveWindow(row, 1, number * RowHeight + 1, 180, RowHeight, FALSE);
+    }
+    SetLineSize(RowHeight, RowHeight);
+    SetTotalSize(0, RowCount * RowHeight + 2);
+}
+
+void ScrollList::Paint(HDC context)
+{
+    RECT client{};
+    GetClientRect(GetWindowHandle(), &client);
+    Fill(context, client, Paper);
+    Frame(context, client, Line);
+    const int height = client.bottom - 4;
+    const int total = GetTotalSize().cy;
+    const int top = 2 + MulDiv(height, GetScrollOffset().y, total);
+    Fill(context, {client.right - 2 - BarWidth, top, client.right - 2, top + MulDiv(height, client.bottom, total)},
+         Accent);
+}
+
+int ScrollList::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw)
+{
+    return ::SetScrollInfo(GetWindowHandle(), bar, info, redraw);
+}
+
+BOOL ScrollList::GetScrollInfo(int bar, SCROLLINFO* info)
+{
+    return ::GetScrollInfo(GetWindowHandle(), bar, info);
+}
+
+int ScrollList::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
+                               UINT flags)
+{
+    Tell(L"scrolled to " + std::to_wstring(GetScrollOffset().y));
+    return ::ScrollWindowEx(GetWindowHandle(), dx, dy, scroll, clip, update, updateRect, flags);
+}

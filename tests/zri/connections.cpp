@@ -1,0 +1,158 @@
+// Which connections a signal follows, and with which arguments.
+
+#include "common/zri/zri_signals_dot.h"
+#include "tests/foundation/loglines.h"
+#include "tests/zri/signalfixture.h"
+
+namespace {
+
+using zri::signals::emit_signal;
+using ZRILibrary::connect_signal;
+using Calls = std::vector<std::wstring>;
+
+// "signal(target(...) target)", for graphs whose names differ.
+std::wstring Describe(const CallGraph& signal)
+{
+    std::wstring text = signal.options.name;
+    for (size_t i = 0; i < signal.targets.size(); ++i)
+        text += (i ? L" " : L"(") + Describe(signal.targets[i]);
+    return signal.targets.empty() ? text : text + L")";
+}
+
+struct Graph : testing::Test {
+    std::wstring Reached(void* object, const wchar_t* name) const { return Describe(graph.call_graph(object, name)); }
+
+    SignalGraph graph;
+    int a = 0;
+    int b = 0;
+    int c = 0;
+    int d = 0;
+};
+
+TEST_F(Graph, KeepsTheOrderOfConnectionAndNothingTwice)
+{
+    EXPECT_FALSE(graph.signal_exists(&a, L"s"));
+    EXPECT_EQ(Reached(&a, L"s"), L"s");
+    graph.connect(&a, L"s", &b, L"second");
+    graph.connect(&a, L"s", &c, L"first");
+    graph.connect(&a, L"s", &b, L"second");
+    graph.connect(&a, L"s", &a, L"s");
+    graph.connect(&c, L"first", &d, L"last");
+    EXPECT_TRUE(graph.signal_exists(&a, L"s"));
+    EXPECT_EQ(Reached(&a, L"s"), L"s(second first(last))");
+    graph.disconnect(&a, L"s", &b, L"second");
+    graph.connect(&a, L"s", &b, L"second");
+    EXPECT_EQ(Reached(&a, L"s"), L"s(first(last) second)");
+    graph.remove_object(&c);
+    EXPECT_EQ(Reached(&a, L"s"), L"s(second)");
+    graph.clear();
+    EXPECT_FALSE(graph.signal_exists(&a, L"s"));
+}
+
+TEST_F(Graph, CutsCirclesButNotDiamonds)
+{
+    graph.connect(&a, L"s", &b, L"left");
+    graph.connect(&a, L"s", &c, L"right");
+    graph.connect(&b, L"left", &d, L"end");
+    graph.connect(&c, L"right", &d, L"end");
+    graph.connect(&d, L"end", &a, L"s");
+    EXPECT_EQ(Reached(&a, L"s"), L"s(left(end) right(end))");
+    EXPECT_EQ(Reached(&d, L"end"), L"end(s(left right))");
+}
+
+TEST_F(Graph, CopiesTheConnectionsOfAnObject)
+{
+    graph.connect(&a, L"s", &a, L"inside");
+    graph.connect(&a, L"s", &c, L"outside");
+    graph.connect(&d, L"x", &a, L"s");
+    EXPECT_TRUE(graph.set_signal_options(&a, L"s", true, false, 20));
+    graph.connect(&b, L"old", &c, L"outside");
+    graph.copy_object(&a, &b);
+    EXPECT_EQ(Reached(&b, L"s"), L"s(inside outside)");
+    EXPECT_EQ(graph.call_graph(&b, L"s").targets[0].options.target, &b);
+    EXPECT_EQ(graph.signal_options(&b, L"s").time_out, 20);
+    EXPECT_EQ(Reached(&d, L"x"), L"x(s(inside outside) s(inside outside))");
+    EXPECT_EQ(Reached(&b, L"old"), L"old(outside)");
+    for (int* from : {&b, &a}) {
+        graph.replace_object(from, &b);
+        EXPECT_EQ(Reached(&b, L"s"), L"s(inside outside)");
+        EXPECT_EQ(graph.signal_exists(&b, L"old"), from == &b);
+    }
+    const LogLines log;
+    EXPECT_FALSE(graph.set_signal_options(&b, L"new", true, false, 0));
+    EXPECT_EQ(log.Find(L"ZRI: non existent signal: new").size(), 1u);
+}
+
+// Three signals of one object that reach one slot, each with arguments of its own.
+TEST_F(Signals, KeepTheArgumentsOfEachConnection)
+{
+    Receiver window;
+    const auto connect = [&](const wchar_t* signal, const wchar_t* page) {
+        SignalBatch(&window, signal)
+            .add_param<std::wstring, std::wstring>(L"pages", page)
+            .set_target(&window, L"on_texts");
+    };
+    connect(L"show_first", L"first");
+    connect(L"show_second", L"old");
+    connect(L"show_second", L"second"); // the layout was loaded again
+    emit_signal(&window, L"show_first");
+    emit_signal<std::wstring, std::wstring>(&window, L"show_second", L"not", L"these");
+    EXPECT_EQ(window.TakeCalls(), (Calls{L"texts pages first", L"texts pages second"}));
+
+    Receiver copy;
+    zri::signals::replace_object_signals(&window, &copy);
+    zri::signals::forget_object(&window);
+    emit_signal(&copy, L"show_first");
+    emit_signal(&window, L"show_first");
+    EXPECT_EQ(copy.TakeCalls(), Calls{L"texts pages first"});
+    EXPECT_EQ(window.TakeCalls(), Calls{});
+}
+
+TEST_F(Signals, FollowChainsAndOptions)
+{
+    Receiver receiver;
+    connect_signal(&receiver, L"start", &receiver, L"step");
+    connect_signal(&receiver, L"step", &receiver, L"on_signal");
+    connect_signal(&receiver, L"start", &receiver, L"answer");
+    EXPECT_TRUE(SignalBatch(&receiver, L"start").has_connected_slot());
+    EXPECT_FALSE(SignalBatch(&receiver, L"unknown").has_connected_slot());
+    emit_signal(&receiver, L"start");
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"answer"}));
+
+    signal_graph()->set_signal_disabled(&receiver, L"step", true);
+    emit_signal(&receiver, L"start");
+    EXPECT_EQ(receiver.TakeCalls(), Calls{L"answer"});
+    EXPECT_EQ(emit_signal(&receiver, L"step"), S_FALSE);
+}
+
+TEST_F(Signals, AreDrawnForTheDeveloper)
+{
+    Receiver receiver;
+    EXPECT_EQ(ZRILibrary::call_graph_to_dot({{.name = L"alone", .target = reinterpret_cast<void*>(0x1F)}, {}}),
+              L"digraph g {\ngraph [ rankdir=LR, ranksep=3 ];\nnode [ fontsize=8; shape=record ];\n"
+              L"\"object_0\" [ label = \"<path>  | <class>  | <addr> 0000001f | <alone> alone\"];\n\n}");
+    connect_signal(&receiver, L"onclick", &receiver, L"on_signal");
+    const std::wstring text = ZRILibrary::call_graph_to_dot(signal_graph()->call_graph(&receiver, L"onclick"));
+    EXPECT_NE(text.find(L"\"object_0\":onclick -> \"object_0\":on_signal [];"), text.npos);
+    EXPECT_NE(text.find(L" | <on_signal> on_signal | <onclick> onclick\"];"), text.npos);
+    EXPECT_NE(text.find(L"<class> Receiver::"), text.npos);
+}
+
+// The named instances: found when needed, lost with the components library, found again.
+TEST_F(Signals, DoNothingWithoutTheComponentsLibrary)
+{
+    Receiver receiver;
+    connect_signal(&receiver, L"start", &receiver, L"on_signal");
+    const LogLines log;
+    ComponentsLibShutdown();
+    EXPECT_EQ(log.Find(L"ZRI: SignalSlots.Holder ref released").size(), 1u);
+    EXPECT_EQ(log.Find(L"ZRI: dangling signals").size(), 1u);
+    EXPECT_EQ(emit_signal(&receiver, L"start"), S_FALSE);
+    EXPECT_EQ(log.Find(L"ZRI: SignalSlots.SignalGraph ref acquire failed").size(), 1u);
+    StartComponents();
+    EXPECT_EQ(emit_signal(&receiver, L"start"), S_OK);
+    EXPECT_EQ(log.Find(L"ZRI: SignalSlots.Holder ref acquired").size(), 1u);
+    EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});
+}
+
+} // namespace

@@ -1,0 +1,150 @@
+// Signals between threads, and to objects that come and go.
+
+#include "tests/foundation/loglines.h"
+#include "tests/zri/signalfixture.h"
+
+#include <atomic>
+#include <chrono>
+#include <future>
+#include <optional>
+#include <thread>
+
+namespace {
+
+using zri::signals::emit_signal;
+using zri::signals::post_signal;
+using Calls = std::vector<std::wstring>;
+
+// Runs the action on a thread of its own while this one takes messages; answers what it answers.
+template <class Action>
+LONG RunBesideLoop(Action&& action)
+{
+    std::future<LONG> result = std::async(std::launch::async, action);
+    while (result.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        MessageWindow::RunPending();
+    return result.get();
+}
+
+TEST_F(Signals, OfAnotherThreadRunOnTheUiThreadAndAreAnswered)
+{
+    const MessageWindow window;
+    Receiver receiver;
+    receiver.answer = E_ABORT;
+    EXPECT_EQ(RunBesideLoop([&] { return emit_signal(&receiver, L"answer"); }), E_ABORT);
+    EXPECT_EQ(RunBesideLoop([&] { return post_signal<int32_t>(&receiver, L"on_int", 7); }), S_OK);
+    MessageWindow::RunPending();
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"answer", L"int 7"}));
+}
+
+TEST_F(Signals, ThatArePostedRunInOrderFromTheMessageLoop)
+{
+    const MessageWindow window;
+    Receiver receiver;
+    Receiver sender;
+    ZRILibrary::connect_signal(&sender, L"start", &receiver, L"on_int");
+    ZRILibrary::connect_signal(&sender, L"start", &receiver, L"on_signal");
+    SignalBatch(&receiver, L"on_int").set_signal_options(true, false, 0);
+    EXPECT_EQ(emit_signal<int32_t>(&sender, L"start", 1), S_OK);
+    EXPECT_EQ(post_signal<int32_t>(&receiver, L"on_int", 2), S_OK);
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"int 1"}));
+    EXPECT_TRUE(zri::signals::is_signal_pending());
+    MessageWindow::RunPending();
+    EXPECT_FALSE(zri::signals::is_signal_pending());
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"int 1", L"int 2"}));
+}
+
+TEST_F(Signals, ToAWindowAreRaisedByItsObject)
+{
+    Receiver receiver;
+    const MessageWindow window(&receiver);
+    EXPECT_EQ(zri::signals::raise_at_window<int32_t>(window.handle, L"on_int", 1), S_OK);
+    SignalBatch(window.handle, L"on_int").add_param<int32_t>(1).add_param<int32_t>(2).post();
+    MessageWindow::RunPending();
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"int 1", L"int 2"})); // of two equal lists the last one counts
+}
+
+TEST_F(Signals, ThatCannotBeDeliveredAreReleased)
+{
+    const HVNodePtr argument = make_node(L"argument");
+    const auto countReferences = [&] { return argument.Get()->AddRef(), argument.Get()->Release(); };
+    Receiver receiver;
+    EXPECT_EQ(post_signal(&receiver, L"on_signal"), S_FALSE); // there is no window yet
+    std::optional<MessageWindow> window(std::in_place);
+    const HWND handle = window->handle;
+    EXPECT_EQ(post_signal<HVNodePtr>(&receiver, L"on_signal", argument), S_OK);
+    EXPECT_EQ(countReferences(), 2u);
+    window.reset();
+    MessageWindow::RunPending();
+    EXPECT_EQ(countReferences(), 1u);
+    EXPECT_EQ(zri::signals::raise_at_window<HVNodePtr>(handle, L"on_signal", argument), S_FALSE);
+    EXPECT_EQ(countReferences(), 1u);
+    // The UI thread still calls its own slots while it quits; nobody else does.
+    EXPECT_EQ(emit_signal(&receiver, L"on_signal"), S_OK);
+    EXPECT_EQ(std::async(std::launch::async, [&] { return emit_signal(&receiver, L"on_signal"); }).get(), S_FALSE);
+    EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});
+}
+
+TEST_F(Signals, NeverReachALaterObjectAtTheSameAddress)
+{
+    const MessageWindow window;
+    std::optional<Receiver> receiver(std::in_place);
+    post_signal(&*receiver, L"on_signal");
+    receiver.emplace();
+    MessageWindow::RunPending();
+    EXPECT_EQ(receiver->TakeCalls(), Calls{});
+    post_signal(&*receiver, L"on_signal");
+    MessageWindow::RunPending();
+    EXPECT_EQ(receiver->TakeCalls(), Calls{L"signal"});
+}
+
+// Threads raise signals while objects die and are connected anew: what was accepted arrives once, in place and in time.
+TEST_F(Signals, SurviveObjectsThatComeAndGo)
+{
+    constexpr int threadCount = 4;
+    constexpr int rounds = 2000;
+    const std::thread::id uiThread = std::this_thread::get_id();
+    const MessageWindow window;
+    static std::atomic<int> calls;
+    static std::atomic<int> misplaced;
+    struct Counter {
+        explicit Counter(std::thread::id ownThread) : thread(ownThread) {}
+        void Count()
+        {
+            ++calls;
+            misplaced += std::this_thread::get_id() != thread;
+        }
+        std::thread::id thread;
+        SignalObject signalObject{this, L"Counter"};
+    };
+    static const ClassSlots slots{L"Counter", make_slot<&Counter::Count>(L"count")};
+    calls = misplaced = 0;
+
+    Counter permanent(uiThread);
+    std::optional<Counter> transient(uiThread);
+    Counter* const address = &*transient;
+    std::atomic<int> accepted = 0;
+    std::atomic<int> running = threadCount;
+    std::vector<std::thread> threads;
+    for (int i = 0; i < threadCount; ++i)
+        threads.emplace_back([&, i] {
+            for (int round = 0; round < rounds; ++round) {
+                const bool send = (round + i) % 2;
+                accepted += (send ? emit_signal(&permanent, L"count") : post_signal(&permanent, L"count")) == S_OK;
+                send ? post_signal(address, L"go") : emit_signal(address, L"go");
+            }
+            --running;
+        });
+    while (running) {
+        transient.emplace(uiThread);
+        ZRILibrary::connect_signal(address, L"go", address, L"unknown");
+        MessageWindow::RunPending();
+    }
+    for (std::thread& thread : threads)
+        thread.join();
+    MessageWindow::RunPending();
+    EXPECT_EQ(accepted, threadCount * rounds);
+    EXPECT_EQ(calls, accepted);
+    EXPECT_EQ(misplaced, 0);
+}
+
+} // namespace
