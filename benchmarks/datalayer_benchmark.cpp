@@ -55,29 +55,39 @@ HVNodePtr MakeList(int count)
     return list;
 }
 
+double Median(std::vector<double> values)
+{
+    std::nth_element(values.begin(), values.begin() + ptrdiff_t(values.size() / 2), values.end());
+    return values[values.size() / 2];
+}
+
+// Every round compares its own times: whatever else the machine does slows all of them.
 void MeasureDocument()
 {
-    constexpr uint32_t options = WriteFullPathNames | WriteIndented;
     const HVNodePtr list = MakeList(42'000);
     std::string document;
-    double parsing = 1e9;
-    double reading = 1e9;
-    double writing = 1e9;
-    for (int round = 0; round < 7; ++round) {
-        writing =
-            std::min(writing, Milliseconds([&] { document = SerializeNodeToUtf8(list, XmlSerialization, options); }));
+    std::vector<double> parsing;
+    std::vector<double> reading;
+    std::vector<double> writing;
+    std::vector<double> readingToParsing;
+    std::vector<double> writingToReading;
+    for (int round = 0; round < 15; ++round) {
+        writing.push_back(Milliseconds(
+            [&] { document = SerializeNodeToUtf8(list, XmlSerialization, WriteFullPathNames | WriteIndented); }));
         std::string copy = document;
         rapidxml::xml_document<char> parsed;
-        parsing = std::min(parsing, Milliseconds([&] { parsed.parse<0>(copy.data()); }));
+        parsing.push_back(Milliseconds([&] { parsed.parse<0>(copy.data()); }));
+        parsed.clear();
         std::vector<HVNodePtr> nodes;
-        reading = std::min(reading, Milliseconds([&] {
-                               nodes = ReadAllNodes(MemoryNodeReader(XmlSerialization, 0, document).GetDeserializer());
-                           }));
+        reading.push_back(Milliseconds(
+            [&] { nodes = ReadAllNodes(MemoryNodeReader(XmlSerialization, 0, document).GetDeserializer()); }));
+        readingToParsing.push_back(reading.back() / parsing.back());
+        writingToReading.push_back(writing.back() / reading.back());
     }
     std::printf("document: %.1f MB, parser alone %.1f ms, reading %.1f ms, writing %.1f ms\n",
-                double(document.size()) / 1e6, parsing, reading, writing);
-    Report("reading / parser alone", reading / parsing, 4, "times");
-    Report("writing / reading", writing / reading, 2, "times");
+                double(document.size()) / 1e6, Median(parsing), Median(reading), Median(writing));
+    Report("reading / parser alone", Median(readingToParsing), 4, "times");
+    Report("writing / reading", Median(writingToReading), 2, "times");
 }
 
 void MeasureMemory()

@@ -34,6 +34,7 @@ constexpr SystemText systemTexts[] = {
     {ERROR_HANDLE_EOF, L"The end of the file has been reached."},
     {ERROR_HANDLE_DISK_FULL, L"The disk is full. Free some space and try again."},
     {ERROR_NOT_SUPPORTED, L"This operation is not supported on this system."},
+    {ERROR_NETNAME_DELETED, L"The network folder can no longer be reached. Check your connection and try again."},
     {ERROR_FILE_EXISTS, L"The file already exists."},
     {ERROR_INVALID_PARAMETER, L"A value that was passed to the operation is not valid."},
     {ERROR_BROKEN_PIPE, L"The connection was closed by the other side."},
@@ -54,14 +55,15 @@ constexpr SystemText systemTexts[] = {
     {ERROR_MR_MID_NOT_FOUND, L"There is no text for this message number."},
     {ERROR_DATA_CHECKSUM_ERROR, L"The data is damaged: its checksum is wrong."},
     {ERROR_IO_DEVICE, L"The disk or device reported a read or write error."},
+    {ERROR_NO_ASSOCIATION, L"There is no program that opens this kind of file or address."},
     {ERROR_NOT_FOUND, L"The item cannot be found."},
     {ERROR_CANCELLED, L"The operation was cancelled by the user."},
+    {ERROR_DISK_CORRUPT, L"The disk is damaged and must be checked before it can be used."},
     {ERROR_INVALID_WINDOW_HANDLE, L"The window no longer exists."},
     {ERROR_CLASS_ALREADY_EXISTS, L"A window class with this name is already registered."},
     {ERROR_CLASS_DOES_NOT_EXIST, L"The window class is not registered."},
+    {ERROR_NO_SYSTEM_RESOURCES, L"The system is too busy for this operation. Close other programs and try again."},
     {ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION, L"There is no screen on which a window could be shown."},
-    {ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION,
-     L"There is no screen to show a window on. Start the program in a desktop session."},
     {ERROR_TIMEOUT, L"The operation took too long and was stopped."},
     {ERROR_UNSUPPORTED_TYPE, L"The stored value has a different type than expected."},
     {ERROR_RESOURCE_TYPE_NOT_FOUND, L"The program has no resources of this type."},
@@ -113,6 +115,7 @@ DWORD Win32FromErrno(int error)
     case EPERM:
     case EISDIR:
     case ETXTBSY:
+    case ENOKEY:
         return ERROR_ACCESS_DENIED;
     case EROFS:
         return ERROR_WRITE_PROTECT;
@@ -133,6 +136,7 @@ DWORD Win32FromErrno(int error)
     case EDQUOT:
         return ERROR_DISK_FULL;
     case EFBIG:
+    case EOVERFLOW:
         return ERROR_FILE_TOO_LARGE;
     case ENAMETOOLONG:
         return ERROR_FILENAME_EXCED_RANGE;
@@ -152,7 +156,23 @@ DWORD Win32FromErrno(int error)
     case EIO:
     case ENXIO:
     case ENODEV:
+    case ENOMEDIUM:
+    case ESHUTDOWN:
         return ERROR_IO_DEVICE;
+    case EUCLEAN:
+    case EBADMSG:
+        return ERROR_DISK_CORRUPT;
+    case ESTALE:
+    case ENOTCONN:
+    case ECONNABORTED:
+    case ECONNREFUSED:
+    case EHOSTDOWN:
+    case EHOSTUNREACH:
+    case ENETDOWN:
+    case ENETUNREACH:
+        return ERROR_NETNAME_DELETED;
+    case EAGAIN:
+        return ERROR_NO_SYSTEM_RESOURCES;
     case ETIMEDOUT:
         return ERROR_TIMEOUT;
     case ECANCELED:

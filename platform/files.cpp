@@ -47,8 +47,9 @@ std::string_view WithoutTrailingSeparators(std::string_view path)
 // The last error for a call that failed on a path: a missing file and a missing folder on the way are told apart.
 BOOL FailForPath(const std::string& path)
 {
-    const int error = errno;
-    if (error != ENOENT)
+    if (errno == EINVAL) // a character that this file system does not take
+        return FailWith(ERROR_INVALID_NAME);
+    if (errno != ENOENT)
         return FailWithErrno();
     const std::string_view entry = WithoutTrailingSeparators(path);
     const size_t separator = entry.rfind('/');

@@ -82,8 +82,8 @@ BOOL FindClose(FindHandle* find);
 
 // These three answer an empty path with a last error on failure.
 //
-// The folder that TMPDIR, TMP or TEMP names, else /tmp; where others may write there, a folder of the user's own with
-// mode 0700 inside it. Ends in a separator.
+// The first that can be written to of the folders that TMPDIR, TMP and TEMP name and /tmp; where others may write there,
+// too, a folder of the user's own with mode 0700 inside it. Ends in a separator.
 std::wstring GetTempFolder();
 std::wstring GetCurrentFolder();
 std::wstring GetFullPath(std::wstring_view path); // absolute, "." and ".." folded, nothing asked of the disk

@@ -88,10 +88,10 @@ bool IsLibraryFile(const std::string& path)
 
 std::string FindLibrary(const std::wstring& name)
 {
-    if (name.find_first_of(L"\\/") != name.npos)
-        return RealPath(LocalPath(name));
     const std::string& program = GetProgramModule()->path;
-    return RealPath(program.substr(0, program.rfind('/') + 1) + LocalPath(name));
+    const bool bare = name.find_first_of(L"\\/") == name.npos;
+    const std::string path = (bare ? program.substr(0, program.rfind('/') + 1) : "") + LocalPath(name);
+    return path == program ? path : RealPath(path); // the program's file may have been moved since it was started
 }
 
 // The loader's own handle of a library that is loaded already; counts as one more reference.

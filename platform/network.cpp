@@ -145,7 +145,7 @@ std::wstring UnescapeUrlText(std::wstring_view url)
     return WideFromUtf8(plain);
 }
 
-BOOL LogonUserW(const wchar_t*, const wchar_t*, const wchar_t*, HANDLE* token)
+BOOL LogonUserW(const wchar_t*, const wchar_t*, const wchar_t*, DWORD, HANDLE* token)
 {
     *token = nullptr;
     return FailWith(ERROR_NOT_SUPPORTED);

@@ -20,7 +20,7 @@ BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration);
 std::wstring EscapeUrlText(std::wstring_view url);
 std::wstring UnescapeUrlText(std::wstring_view url);
 
-BOOL LogonUserW(const wchar_t* user, const wchar_t* domain, const wchar_t* password, HANDLE* token);
+BOOL LogonUserW(const wchar_t* user, const wchar_t* domain, const wchar_t* password, DWORD logonType, HANDLE* token);
 BOOL ImpersonateLoggedOnUser(HANDLE token);
 BOOL RevertToSelf();
 DWORD WNetAddConnection2W(const wchar_t* remoteName, const wchar_t* password, const wchar_t* user);

@@ -15,16 +15,24 @@ namespace {
 
 constexpr LSTATUS success = StatusFromCode(ERROR_SUCCESS);
 
+// Null for a key that was opened.
+const wchar_t* RootName(HKEY key)
+{
+    if (key == HKEY_CURRENT_USER)
+        return L"HKEY_CURRENT_USER";
+    if (key == HKEY_LOCAL_MACHINE)
+        return L"HKEY_LOCAL_MACHINE";
+    if (key == HKEY_CLASSES_ROOT)
+        return L"HKEY_CLASSES_ROOT";
+    return key == HKEY_USERS ? L"HKEY_USERS" : nullptr;
+}
+
 // The full path of a key; empty when the handle is none.
 std::wstring KeyPath(HKEY key, const wchar_t* subKey = nullptr)
 {
     std::wstring path;
-    if (key == HKEY_CURRENT_USER)
-        path = L"HKEY_CURRENT_USER";
-    else if (key == HKEY_LOCAL_MACHINE)
-        path = L"HKEY_LOCAL_MACHINE";
-    else if (key == HKEY_CLASSES_ROOT)
-        path = L"HKEY_CLASSES_ROOT";
+    if (const wchar_t* const root = RootName(key))
+        path = root;
     else if (key != nullptr)
         path = key->path;
     std::wstring_view rest = subKey == nullptr || path.empty() ? std::wstring_view() : subKey;
@@ -152,7 +160,7 @@ LSTATUS RegCloseKey(HKEY key)
 {
     if (key == nullptr)
         return StatusFromCode(ERROR_INVALID_HANDLE);
-    if (key != HKEY_CURRENT_USER && key != HKEY_LOCAL_MACHINE && key != HKEY_CLASSES_ROOT)
+    if (RootName(key) == nullptr)
         delete key;
     return success;
 }

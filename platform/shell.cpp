@@ -56,17 +56,25 @@ bool IsAddress(std::wstring_view text)
            std::ranges::all_of(text.substr(0, colon), isSchemeCharacter);
 }
 
+BOOL StartDesktopOpener(const std::wstring& target)
+{
+    if (StartProgram(L"xdg-open", {target}))
+        return TRUE;
+    // What was not found is the opener, not what it should open.
+    return FailWith(GetLastError() == ERROR_FILE_NOT_FOUND ? ERROR_NO_ASSOCIATION : GetLastError());
+}
+
 // Opens with the program that the user has chosen for this kind of thing.
 BOOL OpenOnDesktop(const std::wstring& target)
 {
     if (IsAddress(target))
-        return StartProgram(L"xdg-open", {target});
+        return StartDesktopOpener(target);
     if (target.empty())
         return FailWith(ERROR_FILE_NOT_FOUND);
     const std::wstring path = GetFullPath(target); // absolute: never taken for an option
     if (GetFileAttributesW(path.c_str()) == INVALID_FILE_ATTRIBUTES)
         return FALSE;
-    return StartProgram(L"xdg-open", {DisplayPath(path)});
+    return StartDesktopOpener(DisplayPath(path));
 }
 
 std::wstring FileAddress(const std::wstring& path)

@@ -38,19 +38,17 @@ std::string PrivateFolderIn(const std::string& shared)
 
 std::wstring GetTempFolder()
 {
-    std::string folder = "/tmp";
-    for (const wchar_t* variable : {L"TMPDIR", L"TMP", L"TEMP"}) {
-        const std::string chosen = LocalPath(GetEnvironmentValue(variable).value_or(L""));
-        struct stat status {};
-        if (chosen.starts_with('/') && stat(chosen.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) {
-            folder = chosen;
-            break;
+    for (const wchar_t* variable : {L"TMPDIR", L"TMP", L"TEMP", L""}) {
+        const std::string place = *variable ? LocalPath(GetEnvironmentValue(variable).value_or(L"")) : "/tmp";
+        if (!place.starts_with('/'))
+            continue;
+        if (access(place.c_str(), W_OK | X_OK) != 0) {
+            FailWithErrno();
+            continue;
         }
+        const std::string folder = IsFolderOfOurs(place, 0022) ? place : PrivateFolderIn(place);
+        if (!folder.empty())
+            return PathFromLocal(folder.ends_with('/') ? folder : folder + "/");
     }
-    if (!IsFolderOfOurs(folder, 0022))
-        folder = PrivateFolderIn(folder);
-    if (folder.empty())
-        return {};
-    std::wstring path = PathFromLocal(folder);
-    return path.ends_with(L'\\') ? path : path + L'\\';
+    return {};
 }

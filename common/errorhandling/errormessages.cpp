@@ -1,6 +1,7 @@
 // What an error code means in words.
 
 #include "common/errorhandling/errortext.h"
+#include "common/errorhandling/keeplasterror.h"
 #include "common/errorhandling/messagemodules.h"
 
 #include <map>
@@ -70,6 +71,7 @@ std::wstring FindErrorMessage(HRESULT code)
 
 std::wstring LookupErrorMessage(HRESULT code)
 {
+    const KeepLastError keepLastError;
     std::wstring text;
     if (GetErrorMessageCache().Find(code, text))
         return text;

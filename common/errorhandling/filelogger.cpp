@@ -4,6 +4,8 @@
 #include "common/helpers/modulepaths.h"
 #include "platform/text.h"
 
+#include <cwchar>
+
 // Where this module lies in memory; the linker provides it. With it the call sites in error texts lead to source lines.
 extern const char __ehdr_start [[gnu::visibility("hidden")]];
 
@@ -11,9 +13,8 @@ namespace {
 
 constexpr int productVersion[] = {1, 0, 0, 0};
 
-void WriteText(HANDLE file, std::wstring_view text)
+void WriteData(HANDLE file, const std::u16string& data)
 {
-    const std::u16string data = Utf16FromWide(text);
     DWORD written = 0;
     if (!WriteFile(file, data.data(), DWORD(data.size() * sizeof(char16_t)), &written))
         DebugOutput(L"FileLogger: cannot write (error: 0x%08x)", HRESULT_FROM_WIN32(GetLastError()));
@@ -30,23 +31,18 @@ FileLogger::FileLogger(LoggerSettings& settings, std::wstring fileName, std::fun
 
 void FileLogger::Write(const wchar_t* text, int length)
 {
-    if (const FilePtr file = GetFile())
-        WriteText(file.get(), length < 0 ? std::wstring_view(text) : std::wstring_view(text, size_t(length)));
-}
-
-FileLogger::FilePtr FileLogger::GetFile()
-{
+    const std::u16string data = Utf16FromWide({text, length < 0 ? std::wcslen(text) : size_t(length)});
     const DWORD keepOpenInterval = m_settings.GetKeepOpenInterval();
+    // Held while writing, too: the system lets one thread at a time into a file, and waiting for it there costs more.
     const std::lock_guard lock(m_mutex);
-    if (keepOpenInterval == 0) {
-        m_file.reset();
-        return OpenFile();
-    }
     if (m_lastOpen == 0 || GetTickCount() - m_lastOpen >= keepOpenInterval) {
         m_lastOpen = GetTickCount();
         m_file = OpenFile();
     }
-    return m_file;
+    if (m_file)
+        WriteData(m_file.get(), data);
+    if (keepOpenInterval == 0)
+        m_file.reset();
 }
 
 FileLogger::FilePtr FileLogger::OpenFile()
@@ -61,7 +57,7 @@ FileLogger::FilePtr FileLogger::OpenFile()
                     HRESULT_FROM_WIN32(GetLastError()));
         return nullptr;
     }
-    FilePtr file(handle, &CloseHandle);
+    FilePtr file(handle);
     if (IsTooBig(handle, path))
         return nullptr;
     WriteBannerOnce(handle);
@@ -92,7 +88,7 @@ void FileLogger::WriteBannerOnce(HANDLE file)
     if (std::memcmp(&identity, &m_bannerFile, sizeof identity) == 0)
         return;
     m_bannerFile = identity;
-    WriteText(file, m_banner());
+    WriteData(file, Utf16FromWide(m_banner()));
 }
 
 std::wstring LogFileName()

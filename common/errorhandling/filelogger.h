@@ -20,10 +20,9 @@ public:
     void Write(const wchar_t* text, int length) override;
 
 private:
-    using FilePtr = std::shared_ptr<HandleObject>; // closed by the last thread that still writes into it
+    using FilePtr = std::unique_ptr<HandleObject>;
 
-    FilePtr GetFile();
-    FilePtr OpenFile();
+    FilePtr OpenFile(); // null when it takes no lines
     bool IsTooBig(HANDLE file, const std::wstring& path);
     void WriteBannerOnce(HANDLE file);
 

@@ -3,6 +3,7 @@
 #include "platform/sync.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -38,16 +39,12 @@ void AppendTime(std::wstring& line, const FILETIME& time)
     constexpr uint64_t ticksPerSecond = 10'000'000;
 
     AppendRight(line, parts.wYear, 4, Fill::Zeros);
-    line += L'-';
-    AppendRight(line, parts.wMonth, 2, Fill::Zeros);
-    line += L'-';
-    AppendRight(line, parts.wDay, 2, Fill::Zeros);
-    line += L' ';
-    AppendRight(line, parts.wHour, 2, Fill::Zeros);
-    line += L':';
-    AppendRight(line, parts.wMinute, 2, Fill::Zeros);
-    line += L':';
-    AppendRight(line, parts.wSecond, 2, Fill::Zeros);
+    const std::pair<wchar_t, WORD> rest[] = {
+        {L'-', parts.wMonth}, {L'-', parts.wDay}, {L' ', parts.wHour}, {L':', parts.wMinute}, {L':', parts.wSecond}};
+    for (const auto& [separator, value] : rest) {
+        line += separator;
+        AppendRight(line, value, 2, Fill::Zeros);
+    }
     line += L'.';
     AppendRight(line, uint32_t(ticks % ticksPerSecond), 7, Fill::Zeros);
 }

@@ -44,29 +44,28 @@ public:
     void ThrowIfFailedExcept(HRESULT tolerated) const;
 
 protected:
-    // Always inlined, so that the return address of RecordFailure lies in the function that wrote the check.
-    CHECK_INLINE HRES& Assign(HRESULT result)
-    {
-        if (FAILED(result))
-            RecordFailure(result, true);
-        else
-            SetSuccess(result);
-        return *this;
-    }
+    CHECK_INLINE HRES& Assign(HRESULT result) { return AssignCode(result, true); }
     CHECK_INLINE HRES& Assign(BOOL succeeded)
     {
-        return AssignCode(succeeded ? S_OK : HRESULT_FROM_WIN32(::GetLastError()));
+        return AssignCode(succeeded ? S_OK : HRESULT_FROM_WIN32(::GetLastError()), false);
     }
-    CHECK_INLINE HRES& Assign(LSTATUS status) { return AssignCode(HRESULT_FROM_WIN32(static_cast<uint32_t>(status))); }
-    CHECK_INLINE HRES& Assign(DWORD win32Code) { return AssignCode(HRESULT_FROM_WIN32(win32Code)); }
+    CHECK_INLINE HRES& Assign(LSTATUS status)
+    {
+        return AssignCode(HRESULT_FROM_WIN32(static_cast<uint32_t>(status)), false);
+    }
+    CHECK_INLINE HRES& Assign(DWORD win32Code) { return AssignCode(HRESULT_FROM_WIN32(win32Code), false); }
 
 private:
-    CHECK_INLINE HRES& AssignCode(HRESULT result)
+    // Always inlined, so that the return address of RecordFailure lies in the function that wrote the check. The asm
+    // keeps that call from becoming a jump when it is the last thing the function does.
+    CHECK_INLINE HRES& AssignCode(HRESULT result, bool takeErrorInfo)
     {
-        if (FAILED(result))
-            RecordFailure(result, false);
-        else
+        if (SUCCEEDED(result)) {
             SetSuccess(result);
+        } else {
+            RecordFailure(result, takeErrorInfo);
+            asm("");
+        }
         return *this;
     }
     void SetSuccess(HRESULT result)

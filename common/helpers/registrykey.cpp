@@ -79,6 +79,8 @@ HKEY RegistryKey::GetRootKey(std::wstring_view rootName)
         return HKEY_LOCAL_MACHINE;
     if (rootName == L"HKCU" || rootName == L"HKEY_CURRENT_USER")
         return HKEY_CURRENT_USER;
+    if (rootName == L"HKU" || rootName == L"HKEY_USERS")
+        return HKEY_USERS;
     ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
 }
 

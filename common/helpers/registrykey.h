@@ -1,7 +1,7 @@
 #pragma once
 // An open registry key, named by one path such as "HKEY_CURRENT_USER\Software\Orvantis".
 //
-// The part before the first backslash is the root: HKCR, HKLM, HKCU or the long form, in upper case. Failures are
+// The part before the first backslash is the root: HKCR, HKLM, HKCU, HKU or the long form, in upper case. Failures are
 // thrown as HRX.
 
 #include "common/errorhandling/results.h"

@@ -21,3 +21,9 @@ constexpr UINT WM_ZRI_FRAME_CHANGED = WM_USER + 513;
 constexpr UINT WM_ZRI_HOVER_CHECK = WM_USER + 514;
 constexpr UINT WM_ZRI_POST_QUIT = WM_USER + 516; // wParam: the exit code
 constexpr UINT WM_ZRI_MESSAGE = WM_USER + 517;   // lParam: a code that the receiving window knows
+
+// The codes of the windows and loops that belong to no control.
+constexpr LPARAM ZRM_WAKE = 0;              // to a thread: its loop looks again at what it waits for
+constexpr LPARAM ZRM_BACKGROUND_WINDOW = 1; // wParam: the background thread's message window
+constexpr LPARAM ZRM_WORKER_FINISHED = 4;
+constexpr LPARAM ZRM_QUIT = 6; // ends the background thread; wParam: the exit code

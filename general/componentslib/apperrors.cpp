@@ -14,14 +14,15 @@ void AppErrors::ReportRecoverable(std::wstring_view source, const HVNodePtr& err
         copy.SetName(NodeNameKind::OwnName, key);
     }
 
-    const std::lock_guard lock(m_mutex);
-    LOG(DBG, L"Previous state:" << m_state);
-    LOG(DBG, L"Previous active errors: " << HVNodeDump(m_activeErrors));
-    if (!ReplaceError(key, copy) || m_state == AppFatalError)
-        return;
-    const AppErrorState state = m_activeErrors.GetChildCount() > 0 ? AppRecoverableError : AppWithoutError;
-    if (state != m_state)
-        ChangeState(state);
+    {
+        const std::lock_guard lock(m_mutex);
+        LOG(DBG, L"Previous state:" << m_state);
+        LOG(DBG, L"Previous active errors: " << HVNodeDump(m_activeErrors));
+        if (!ReplaceError(key, copy) || m_state == AppFatalError)
+            return;
+        ChangeState(m_activeErrors.GetChildCount() > 0 ? AppRecoverableError : AppWithoutError);
+    }
+    TellSubscribers();
 }
 
 // False when nothing had to be changed.
@@ -44,22 +45,42 @@ bool AppErrors::ReplaceError(const std::wstring& key, const HVNodePtr& error)
 void AppErrors::ReportFatal(const HVNodePtr& error)
 {
     const HVNodePtr copy = error ? error.Clone() : HVNodePtr();
-    const std::lock_guard lock(m_mutex);
-    if (m_state == AppFatalError)
-        return;
-    m_activeErrors = copy;
-    ChangeState(AppFatalError);
+    {
+        const std::lock_guard lock(m_mutex);
+        if (m_state == AppFatalError)
+            return;
+        m_activeErrors = copy;
+        ChangeState(AppFatalError);
+    }
+    TellSubscribers();
 }
 
 void AppErrors::ChangeState(AppErrorState state)
 {
-    const AppErrorState previous = std::exchange(m_state, state);
-    const HVNodePtr errors = m_activeErrors; // a subscriber's own report may put others in their place
+    if (state == m_state)
+        return;
     LOG(DBG, L"New state:" << state);
-    LOG(DBG, L"New activeErrors: " << HVNodeDump(errors));
-    m_subscribers.Fire([&](IAppErrorStateSubscriber& subscriber) {
-        return subscriber.OnErrorStateChanged(previous, state, errors.Get());
-    });
+    LOG(DBG, L"New activeErrors: " << HVNodeDump(m_activeErrors));
+    m_untold.push_back({m_state, state, m_activeErrors});
+    m_state = state;
+}
+
+void AppErrors::TellSubscribers()
+{
+    std::unique_lock lock(m_mutex);
+    if (m_telling)
+        return;
+    m_telling = true;
+    while (!m_untold.empty()) {
+        const StateChange change = std::move(m_untold.front());
+        m_untold.pop_front();
+        lock.unlock();
+        m_subscribers.Fire([&](IAppErrorStateSubscriber& subscriber) {
+            return subscriber.OnErrorStateChanged(change.previous, change.state, change.activeErrors.Get());
+        });
+        lock.lock();
+    }
+    m_telling = false;
 }
 
 void AppErrors::Reset()

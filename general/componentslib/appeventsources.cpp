@@ -1,5 +1,6 @@
 #include "general/componentslib/appeventsources.h"
 
+#include "common/errorhandling/errortext.h"
 #include "platform/sync.h"
 
 #include <algorithm>
@@ -93,7 +94,14 @@ private:
     CComponentPtr<IComponentBase> m_identity;
 };
 
-AppEventSourceBase::~AppEventSourceBase() = default;
+// A weakly held subscriber may be dying on another thread and call Remove. Its subscription, as it goes, waits for
+// that.
+AppEventSourceBase::~AppEventSourceBase()
+{
+    Subscriptions ended; // released after the lock
+    std::lock_guard lock(m_mutex);
+    ended.swap(m_subscriptions);
+}
 
 HRESULT AppEventSourceBase::Subscribe(IComponentBase* subscriber)
 {
@@ -164,8 +172,14 @@ HRES AppEventSourceBase::Deliver(const std::function<HRESULT(void* subscriber)>&
     HRES result;
     for (const auto& subscription : subscriptions) {
         const Delivery delivery(*this, *subscription);
-        if (const CComponentPtr<IComponentBase> subscriber = delivery.FindSubscriber())
+        const CComponentPtr<IComponentBase> subscriber = delivery.FindSubscriber();
+        if (!subscriber)
+            continue;
+        try {
             result = call(subscriber.Get());
+        } catch (...) {
+            result = ReportCurrentException(); // the others are told all the same
+        }
     }
     return result;
 }

@@ -26,7 +26,7 @@ class IAppErrorStateSubscriber : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{EC90B6DE-3BA2-4930-B364-34933063BDBB}"_guid;
 
-    // The errors may be null. They belong to the caller.
+    // The errors may be null. They are the application's own, which go on changing: read them, and change nothing.
     virtual HRESULT OnErrorStateChanged(int32_t previousState, int32_t newState, IHVNode* activeErrors) = 0;
 
 protected:

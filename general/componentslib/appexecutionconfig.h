@@ -4,11 +4,12 @@
 //
 //     GlobalScopes                     nodes of type ScopeTagItem: the scopes that a start enters
 //     AppEventSubscribers              nodes of type InstanceItem: instances that are told of every new state
-//     ActivateOnStarting,              nodes of type InstanceItem: instances that are made for this state
-//     ActivateOnRunning
+//     ActivateOnStarting               nodes of type InstanceItem: instances that are made for this state
+//     ActivateOnRunning                the same
 //     EnsurePerHostUniqueness          nodes of type PerHostUniqueId
-//     ReportRunningMinRetryIntervalS,  attributes: how often a failed report of the running state is repeated, and
-//     after ReportRunningMaxRetryIntervalS,  how long it counts as an error ReportRunningWarningTimeoutS
+//     ReportRunningMinRetryIntervalS   attribute: seconds until a failed report of the running state is repeated
+//     ReportRunningMaxRetryIntervalS   attribute: the seconds double with each failure up to this
+//     ReportRunningWarningTimeoutS     attribute: after so many seconds of failures they count as an error
 //
 // The name of each node is what counts. They are taken in the order of their attribute Priority, the lowest first.
 

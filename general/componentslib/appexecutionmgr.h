@@ -17,7 +17,7 @@
 
 // Any thread may call it. One request runs at a time, with all that it calls; another thread's waits for its end, but a
 // stop cuts a running start short. A subscriber or instance that is told of a state may make a request itself, except
-// that it must not stop the application when it is told of Running: the stop waits for that report.
+// when it is told of Running: a stop waits for the end of that report.
 class CAppExecutionMgr : public CComponentObjectBase,
                          public IAppExecutionState,
                          public IAppExecutionControl,

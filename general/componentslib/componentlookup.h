@@ -6,6 +6,7 @@
 #include "common/errorhandling/results.h"
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/componentslib.h"
+#include "general/componentslib/weakreferences.h"
 
 // A null scope tag searches every entered scope, the newest first. An instance that is configured but does not exist
 // yet is created.
@@ -27,23 +28,4 @@ CComponentPtr<Interface> GetNamedInstanceOrNull(const wchar_t* name, const wchar
     if (result != HRESULT_FROM_WIN32(ERROR_NOT_FOUND))
         HRX hr = result;
     return instance;
-}
-
-inline CComponentPtr<IWeakReference> QueryWeakReference(IComponentBase* component)
-{
-    CComponentPtr<IWeakRefSource> source;
-    HRX hr = CComponentPtr<IComponentBase>(component).QueryInterface(source);
-    CComponentPtr<IWeakReference> reference;
-    hr = source->GetWeakReference(&reference);
-    return reference;
-}
-
-// Empty once the component is gone.
-template <class Interface>
-CComponentPtr<Interface> ResolveWeakReference(const CComponentPtr<IWeakReference>& reference)
-{
-    CheckPointerOrThrow(reference.Get());
-    CComponentPtr<Interface> component;
-    HRX hr = reference->Resolve(Interface::InterfaceId, reinterpret_cast<void**>(&component));
-    return component;
 }

@@ -22,6 +22,7 @@
 #include <mutex>
 #include <new>
 #include <string>
+#include <string_view>
 #include <vector>
 
 template <class... Interface>
@@ -37,11 +38,11 @@ struct Interfaces {
 
 class CComponentObjectBase : public IComponentBase {
 public:
-    // False once the count has reached 0: an object that is being destroyed is never revived.
+    // False once the last reference is gone: an object that is being destroyed is never revived.
     bool AddRefIfAlive()
     {
         int32_t count = m_useCount.load(std::memory_order_relaxed);
-        while (count != 0)
+        while (count > 0)
             if (m_useCount.compare_exchange_weak(count, count + 1, std::memory_order_acq_rel))
                 return true;
         return false;
@@ -72,7 +73,11 @@ struct ClassName {
     {
         const std::string signature = __PRETTY_FUNCTION__; // "... [with T = Name; ...]"
         const size_t start = signature.find("T = ") + 4;
-        return signature.substr(start, signature.find_first_of(";]", start) - start);
+        std::string name = signature.substr(start, signature.find_first_of(";]", start) - start);
+        constexpr std::string_view unnamed = "{anonymous}";
+        if (const size_t place = name.find(unnamed); place != std::string::npos)
+            name.replace(place, unnamed.size(), "`anonymous namespace'");
+        return name;
     }
 };
 
@@ -105,9 +110,19 @@ public:
     }
 };
 
-// Each module counts the components that its own code has made, also when another module has the same class.
+// Keeps the module from being unloaded.
+class MODULE_LOCAL ModuleLock {
+protected:
+    ModuleLock() { GetModuleObject()->Lock(); }
+    ~ModuleLock() { GetModuleObject()->Unlock(); }
+    ModuleLock(const ModuleLock&) = delete;
+    ModuleLock& operator=(const ModuleLock&) = delete;
+};
+
+// Each module counts the components that its own code has made, also when another module has the same class. The lock
+// is the first base, and so the last part to go: the destructors are the module's code too.
 template <class T>
-class MODULE_LOCAL CComponentObject final : public T, public ComponentFactory<CComponentObject<T>> {
+class MODULE_LOCAL CComponentObject final : ModuleLock, public T, public ComponentFactory<CComponentObject<T>> {
 public:
     template <class... Arguments>
     explicit CComponentObject(Arguments&&... arguments) : T(std::forward<Arguments>(arguments)...)
@@ -115,14 +130,12 @@ public:
         if (CDbgAliveObjectsTracker::IsEnabled())
             CDbgAliveObjectsTracker::AddObject(this, "CComponentObject<class " + Detail::ClassName<T>::Get() +
                                                          ">::CComponentObject");
-        GetModuleObject()->Lock();
     }
 
     ~CComponentObject() override
     {
         if (CDbgAliveObjectsTracker::IsEnabled())
             CDbgAliveObjectsTracker::RemoveObject(this);
-        GetModuleObject()->Unlock();
     }
 
     uint32_t AddRef() override { return uint32_t(this->m_useCount.fetch_add(1, std::memory_order_relaxed) + 1); }
@@ -131,6 +144,7 @@ public:
     {
         const int32_t count = this->m_useCount.fetch_sub(1, std::memory_order_acq_rel) - 1;
         if (count == 0) {
+            this->m_useCount = INT32_MIN / 2; // FinalRelease may lend the object to others, and they give it back
             this->FinalRelease();
             delete this;
         }

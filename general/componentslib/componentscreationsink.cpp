@@ -64,6 +64,6 @@ HRESULT HVComponentsCreationSink::OnPostCreation(REFGUID componentId, REFIID int
 
 CreationSinkSlot& GetCreationSinkSlot()
 {
-    static CreationSinkSlot slot;
+    static CreationSinkSlot& slot = *new CreationSinkSlot; // never destroyed: components may be created to the last
     return slot;
 }

@@ -39,7 +39,11 @@ public:
 // The place of the process's one sink. It is filled before main and only read while the program runs.
 class CreationSinkSlot {
 public:
-    void Install(ICreationSink* sink) { m_sink = sink; }
+    void Install(ICreationSink* sink)
+    {
+        if (sink)
+            m_sink = sink;
+    }
     CComponentPtr<ICreationSink> Get() const { return m_sink; }
 
 private:

@@ -20,6 +20,8 @@ CInstancesContainer::CInstancesContainer(std::wstring scopeTag, std::shared_ptr<
 CInstancesContainer::~CInstancesContainer()
 {
     const TraceScope trace(DBG3, L"CInstancesContainer::~CInstancesContainer");
+    if (m_shuttingDown)
+        Shutdown(); // for instances that were still being created when the scope ended
     while (TakeNewest()) {
     }
 }
@@ -120,19 +122,22 @@ HRESULT CInstancesContainer::Shutdown()
     const auto body = [&] {
         m_shuttingDown = true;
         std::vector<CComponentPtr<IShutdown>> asked;
-        while (ShutdownInstances(asked)) {
+        while (ShutdownInstances(CopyEntries(), asked)) {
         }
-        while (const std::optional<NamedEntry> newest = TakeNewest())
+        while (const std::optional<NamedEntry> newest = TakeNewest()) {
+            ShutdownInstances({*newest}, asked); // it may have come in just now
             LOG(DBG, L"Releasing '" << newest->first << L"'");
+        }
     };
     return TracedOperation(L"CInstancesContainer::Shutdown", body, DBG3, DBG3);
 }
 
-// The oldest first. False when there was none left that had not been asked.
-bool CInstancesContainer::ShutdownInstances(std::vector<CComponentPtr<IShutdown>>& asked)
+// The last of the entries first. False when there was none left that had not been asked.
+bool CInstancesContainer::ShutdownInstances(const std::vector<NamedEntry>& entries,
+                                            std::vector<CComponentPtr<IShutdown>>& asked)
 {
     std::vector<std::pair<std::wstring, CComponentPtr<IShutdown>>> pending;
-    for (const auto& [name, entry] : CopyEntries()) {
+    for (const auto& [name, entry] : entries) {
         CComponentPtr<IShutdown> instance;
         if (FAILED(entry.Resolve().QueryInterface(instance)) || std::ranges::count(asked, instance) != 0)
             continue;

@@ -24,7 +24,8 @@ public:
     CInstancesContainer(std::wstring scopeTag, std::shared_ptr<CActivatorsContainer> activators);
     ~CInstancesContainer() override;
 
-    // Asks every instance that is an IShutdown once, also those that come in meanwhile. What fails is logged.
+    // Asks every instance that is an IShutdown once, also those that come in meanwhile; one that comes later is asked
+    // as the container goes. What fails is logged.
     HRESULT Shutdown() override;
     HRESULT GetScopeTag(const wchar_t** tag) override;
     HRESULT SetNamedInstance(const wchar_t* name, IComponentBase* instance, uint32_t flags,
@@ -45,7 +46,7 @@ private:
     std::vector<NamedEntry> CopyEntries() const; // the newest first
     std::optional<NamedEntry> TakeNewest();
     void Forget(std::wstring_view name, const Entry& entry);
-    bool ShutdownInstances(std::vector<CComponentPtr<IShutdown>>& asked);
+    static bool ShutdownInstances(const std::vector<NamedEntry>& entries, std::vector<CComponentPtr<IShutdown>>& asked);
 
     const std::wstring m_scopeTag;
     const std::shared_ptr<CActivatorsContainer> m_activators;

@@ -38,7 +38,7 @@ void CModuleHolder::Start()
 CModuleHolder::~CModuleHolder()
 {
     LOG(INFO, L"Shutting down module: " << m_libraryPath);
-    if (IsStillNeeded()) {
+    if (!ShutdownModule()) {
         LOG(WARN, L"Module '" << m_libraryPath << L"' is locked - pinning it to prevent unloading");
         const HRES pinned = PinModule(reinterpret_cast<const void*>(m_entryPoint));
         if (pinned.Failed()) {
@@ -50,13 +50,13 @@ CModuleHolder::~CModuleHolder()
     FreeLibrary(m_library);
 }
 
-bool CModuleHolder::IsStillNeeded() const
+bool CModuleHolder::ShutdownModule() const
 {
     const HRES shutdown = m_module->Shutdown();
     if (shutdown.Failed()) {
         LOG(WARN, L"Module '" << m_libraryPath << L" shutdown failed: " << shutdown);
-        return true;
+        return false;
     }
     BOOL locked = TRUE;
-    return FAILED(m_module->IsLocked(&locked)) || locked;
+    return SUCCEEDED(m_module->IsLocked(&locked)) && !locked;
 }

@@ -22,7 +22,7 @@ private:
     using EntryPoint = decltype(&GetComponentsModuleObject);
 
     void Start();
-    bool IsStillNeeded() const;
+    bool ShutdownModule() const; // false when its code may still be called
 
     const std::wstring m_libraryPath;
     const HMODULE m_library;

@@ -19,8 +19,10 @@ const wchar_t* OrDefault(const wchar_t* scopeTag)
     return scopeTag ? scopeTag : DefaultScopeTag;
 }
 
-std::wstring DescribeSearch(const IInstancesContainer& container, const wchar_t* scopeTag)
+std::wstring DescribeSearch(IInstancesContainer& container)
 {
+    const wchar_t* scopeTag = nullptr;
+    container.GetScopeTag(&scopeTag);
     TextStream text;
     text << L"Looking in scope: " << scopeTag << L" (container: " << &container << L')';
     return text.TakeText();
@@ -70,7 +72,7 @@ HRESULT CNamedInstanceMgr::EnterScope(IInstancesContainer* container, int32_t th
         HRX hr = container->GetScopeTag(&tag);
         LOG(DBG, L"ScopeTag=" << tag);
 
-        const std::shared_ptr<CActivatorsContainer> activators = GetActivators(tag);
+        const ActivatorsPtr activators = GetActivators(tag);
         // Made before the scope is known: whoever finds the scope can leave it.
         CComponentPtr<IComponentBase> newGuard = CreateComponent<IComponentBase, CScopeGuardObject>(this);
         {
@@ -79,7 +81,7 @@ HRESULT CNamedInstanceMgr::EnterScope(IInstancesContainer* container, int32_t th
                 ThrowHR(COMPONENTS_E_SHUTTING_DOWN);
             if (std::ranges::find(m_scopes, tag, &EnteredScope::tag) != m_scopes.end())
                 ThrowHR(COMPONENTS_E_SCOPE_ENTERED);
-            m_scopes.push_back({tag, container, newGuard.Get()});
+            m_scopes.push_back({{container, activators}, tag, newGuard.Get()});
         }
         activators->ProcessAutoActivate(*container);
         LOG(DBG, L"result: ScopeGuard=" << newGuard.Get());
@@ -91,7 +93,7 @@ HRESULT CNamedInstanceMgr::ExitScope(IComponentBase* guard)
 {
     return TracedOperation(L"CNamedInstanceMgr::ExitScope", [&] {
         LOG(DBG, L"ScopeGuard=" << guard);
-        ContainerPtr container;
+        CComponentPtr<IInstancesContainer> container;
         {
             const std::lock_guard lock(m_mutex);
             const auto scope = std::ranges::find(m_scopes, guard, &EnteredScope::guard);
@@ -139,7 +141,7 @@ HRESULT CNamedInstanceMgr::GetScopeContainer(const wchar_t* scopeTag, IInstances
     return TracedOperation(L"CNamedInstanceMgr::GetScopeContainer", [&] {
         LOG(DBG, L"ScopeTag=" << scopeTag);
         CheckPointerOrThrow(container);
-        ContainerPtr found = FindContainer(OrDefault(scopeTag));
+        CComponentPtr<IInstancesContainer> found = FindScope(OrDefault(scopeTag)).container;
         LOG(DBG, L"result: container=" << found.Get());
         *container = found.Detach();
     });
@@ -175,7 +177,7 @@ HRESULT CNamedInstanceMgr::SetNamedInstance(const wchar_t* name, const wchar_t* 
         CheckPointerOrThrow(name);
         if (m_shuttingDown)
             ThrowHR(COMPONENTS_E_SHUTTING_DOWN);
-        HRX hr = FindContainer(OrDefault(scopeTag))->SetNamedInstance(name, instance, flags, previous);
+        HRX hr = FindScope(OrDefault(scopeTag)).container->SetNamedInstance(name, instance, flags, previous);
     });
 }
 
@@ -191,8 +193,8 @@ HRESULT CNamedInstanceMgr::GetNamedInstance(const wchar_t* name, const wchar_t* 
         }
         CheckPointerOrThrow(name);
         CheckPointerOrThrow(out);
-        CComponentPtr<IComponentBase> instance = scopeTag ? FindOrActivate(*FindContainer(scopeTag), name, interfaceId)
-                                                          : FindInEveryScope(name, interfaceId);
+        CComponentPtr<IComponentBase> instance =
+            scopeTag ? FindOrActivate(FindScope(scopeTag), name, interfaceId) : FindInEveryScope(name, interfaceId);
         if (!instance)
             ThrowHR(HRESULT_FROM_WIN32(ERROR_NOT_FOUND));
         LOG(DBG2, L"result: instance=" << instance.Get());
@@ -206,77 +208,59 @@ HRESULT CNamedInstanceMgr::GetNamedInstance(const wchar_t* name, const wchar_t* 
 
 CComponentPtr<IComponentBase> CNamedInstanceMgr::FindInEveryScope(const wchar_t* name, REFIID interfaceId) const
 {
-    std::vector<ContainerPtr> containers;
+    std::vector<Scope> scopes;
     {
         const std::lock_guard lock(m_mutex);
-        containers.reserve(m_scopes.size());
-        for (const EnteredScope& scope : std::views::reverse(m_scopes))
-            containers.push_back(scope.container);
+        scopes.assign(m_scopes.rbegin(), m_scopes.rend());
     }
-    for (const ContainerPtr& container : containers)
-        if (CComponentPtr<IComponentBase> instance = FindOrActivate(*container, name, interfaceId))
+    for (const Scope& scope : scopes)
+        if (CComponentPtr<IComponentBase> instance = FindOrActivate(scope, name, interfaceId))
             return instance;
     return {};
 }
 
-CComponentPtr<IComponentBase> CNamedInstanceMgr::FindOrActivate(IInstancesContainer& container, const wchar_t* name,
+CComponentPtr<IComponentBase> CNamedInstanceMgr::FindOrActivate(const Scope& scope, const wchar_t* name,
                                                                 REFIID interfaceId) const
 {
-    const wchar_t* tag = nullptr;
-    HRX hr = container.GetScopeTag(&tag);
     std::optional<TraceScope> trace;
     if (IsLogEnabled(DBG2))
-        trace.emplace(DBG2, DescribeSearch(container, tag));
+        trace.emplace(DBG2, DescribeSearch(*scope.container));
     CComponentPtr<IComponentBase> instance;
     // Not kept as an HRES: a miss is no failure, and need not pay for the call sites of one.
-    const HRESULT found = container.GetNamedInstance(name, interfaceId, reinterpret_cast<void**>(&instance));
+    const HRESULT found = scope.container->GetNamedInstance(name, interfaceId, reinterpret_cast<void**>(&instance));
     if (SUCCEEDED(found))
         return instance;
     if (found != HRESULT_FROM_WIN32(ERROR_NOT_FOUND))
-        hr = found;
+        HRX hr = found;
 
     LOG(DBG2, L"No such instance in container - trying to activate");
-    const std::shared_ptr<IInstanceActivator> activator = FindActivator(tag, name);
+    const std::shared_ptr<IInstanceActivator> activator = scope.activators->GetActivator(name);
     if (!activator) {
         LOG(DBG2, L"No activation policy found");
         return {};
     }
     if (m_shuttingDown)
         ThrowHR(COMPONENTS_E_SHUTTING_DOWN);
-    return activator->Activate(container, interfaceId);
+    return activator->Activate(*scope.container, interfaceId);
 }
 
-CNamedInstanceMgr::ContainerPtr CNamedInstanceMgr::FindContainer(std::wstring_view scopeTag) const
+CNamedInstanceMgr::Scope CNamedInstanceMgr::FindScope(std::wstring_view tag) const
 {
     {
         const std::lock_guard lock(m_mutex);
-        const auto scope = std::ranges::find(m_scopes, scopeTag, &EnteredScope::tag);
+        const auto scope = std::ranges::find(m_scopes, tag, &EnteredScope::tag);
         if (scope != m_scopes.end())
-            return scope->container;
+            return *scope;
     }
-    LOG(ERR, L"No active instances container for the scope: " << scopeTag);
+    LOG(ERR, L"No active instances container for the scope: " << tag);
     ThrowHR(COMPONENTS_E_NO_CONTAINER);
 }
 
-std::shared_ptr<CActivatorsContainer> CNamedInstanceMgr::GetActivators(const std::wstring& scopeTag)
+CNamedInstanceMgr::ActivatorsPtr CNamedInstanceMgr::GetActivators(const std::wstring& scopeTag)
 {
     const std::lock_guard lock(m_mutex);
-    std::shared_ptr<CActivatorsContainer>& activators = m_activators[scopeTag];
+    ActivatorsPtr& activators = m_activators[scopeTag];
     if (!activators)
         activators = std::make_shared<CActivatorsContainer>();
     return activators;
-}
-
-std::shared_ptr<IInstanceActivator> CNamedInstanceMgr::FindActivator(std::wstring_view scopeTag,
-                                                                     const wchar_t* name) const
-{
-    std::shared_ptr<CActivatorsContainer> activators;
-    {
-        const std::lock_guard lock(m_mutex);
-        const auto found = m_activators.find(scopeTag);
-        if (found == m_activators.end())
-            return nullptr;
-        activators = found->second;
-    }
-    return activators->GetActivator(name);
 }

@@ -14,7 +14,6 @@
 #include <vector>
 
 class CActivatorsContainer;
-class IInstanceActivator;
 class HVNodePtr;
 
 class CNamedInstanceMgr : public CComponentObjectBase, public INamedInstanceMgr {
@@ -33,24 +32,26 @@ public:
     HRESULT GetNamedInstance(const wchar_t* name, const wchar_t* scopeTag, REFIID interfaceId, void** out) override;
 
 private:
-    using ContainerPtr = CComponentPtr<IInstancesContainer>;
+    using ActivatorsPtr = std::shared_ptr<CActivatorsContainer>;
 
-    struct EnteredScope {
+    // What a look-up needs of a scope.
+    struct Scope {
+        CComponentPtr<IInstancesContainer> container;
+        ActivatorsPtr activators;
+    };
+    struct EnteredScope : Scope {
         std::wstring tag;
-        ContainerPtr container;
         IComponentBase* guard; // only compared; null while the scope is being left
     };
 
     void AddInstanceInfo(const HVNodePtr& declaration);
-    std::shared_ptr<CActivatorsContainer> GetActivators(const std::wstring& scopeTag); // made when there is none yet
-    std::shared_ptr<IInstanceActivator> FindActivator(std::wstring_view scopeTag, const wchar_t* name) const;
-    ContainerPtr FindContainer(std::wstring_view scopeTag) const; // throws COMPONENTS_E_NO_CONTAINER
+    ActivatorsPtr GetActivators(const std::wstring& scopeTag); // made when there are none yet
+    Scope FindScope(std::wstring_view tag) const;              // throws COMPONENTS_E_NO_CONTAINER
     CComponentPtr<IComponentBase> FindInEveryScope(const wchar_t* name, REFIID interfaceId) const;
-    CComponentPtr<IComponentBase> FindOrActivate(IInstancesContainer& container, const wchar_t* name,
-                                                 REFIID interfaceId) const;
+    CComponentPtr<IComponentBase> FindOrActivate(const Scope& scope, const wchar_t* name, REFIID interfaceId) const;
 
     mutable std::mutex m_mutex;
-    std::atomic<bool> m_shuttingDown{false}; // set under the lock: no scope is entered afterwards
-    std::vector<EnteredScope> m_scopes;      // in the order of entry; each tag once
-    std::map<std::wstring, std::shared_ptr<CActivatorsContainer>, std::less<>> m_activators; // by scope tag
+    std::atomic<bool> m_shuttingDown{false};            // set under the lock: no scope is entered afterwards
+    std::vector<EnteredScope> m_scopes;                 // in the order of entry; each tag once
+    std::map<std::wstring, ActivatorsPtr> m_activators; // by scope tag
 };

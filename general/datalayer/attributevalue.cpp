@@ -142,24 +142,6 @@ std::string DecimalText(uint16_t type, uint64_t bits)
     return {digits, result.ptr};
 }
 
-// What documents hold almost always: digits alone, few enough for the type and without the 0 that would make them
-// octal, and bools as they are written.
-bool ParsePlain(uint16_t requestedType, std::string_view text, uint64_t& number)
-{
-    number = text == "True";
-    if (requestedType == Bool)
-        return number != 0 || text == "False";
-    const size_t longest = FixedSize(requestedType) == 8 ? 18 : 9;
-    if (!IsInteger(requestedType) || text.empty() || text.size() > longest || (text[0] == '0' && text.size() > 1))
-        return false;
-    for (const char digit : text) {
-        if (digit < '0' || digit > '9')
-            return false;
-        number = number * 10 + uint64_t(digit - '0');
-    }
-    return true;
-}
-
 uint64_t ParseInteger(uint16_t requestedType, std::wstring_view text)
 {
     switch (requestedType) {
@@ -210,9 +192,6 @@ bool ConvertText(uint16_t requestedType, BlobWriter& out, uint16_t storedType, V
         const std::vector<std::byte> bytes = ParseBinary(storedType, source);
         return out.Append(bytes.data(), bytes.size()), true;
     }
-    uint64_t number = 0;
-    if (storedType == Utf8String && ParsePlain(requestedType, NarrowText(source), number))
-        return AppendInteger(requestedType, out, number), true;
     const std::wstring text = WideText(storedType, source);
     if (requestedType == Utf16String) {
         out.Append(text.c_str(), (text.size() + 1) * sizeof(wchar_t));
@@ -387,6 +366,24 @@ bool IsValidValue(uint16_t type, const void* data, uint32_t size)
     default:
         return data && (IsList(type) ? size % FixedSize(item) == 0 : size == FixedSize(item));
     }
+}
+
+uint32_t ParsePlainText(std::string_view text, uint16_t requestedType, uint64_t& value)
+{
+    if (requestedType == Bool) {
+        value = text == "True";
+        return value != 0 || text == "False" ? 1 : 0;
+    }
+    const size_t longest = FixedSize(requestedType) == 8 ? 18 : 9;
+    if (!IsInteger(requestedType) || text.empty() || text.size() > longest || (text[0] == '0' && text.size() > 1))
+        return 0;
+    value = 0;
+    for (const char digit : text) {
+        if (digit < '0' || digit > '9')
+            return 0;
+        value = value * 10 + uint64_t(digit - '0');
+    }
+    return FixedSize(requestedType);
 }
 
 bool TryConvertValue(uint16_t requestedType, BlobWriter& out, uint16_t storedType, ValueBlob source)

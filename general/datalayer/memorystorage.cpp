@@ -12,13 +12,6 @@ constexpr const wchar_t* versionInfoType = L"StorageVersionInfo";
 
 const ComponentRegistration registration(MemoryStorageComponentId, &CComponentObject<CMemoryStorage>::CreateInstance);
 
-template <class Component, class... Arguments>
-CComponentPtr<Component> MakeComponent(Arguments&&... arguments)
-{
-    HRESULT result = S_OK;
-    return {CComponentObject<Component>::Create(result, std::forward<Arguments>(arguments)...), true};
-}
-
 // Storages are used all the time, and whoever asked for something that fails tells of it: their lines are for DBG2.
 template <class Body>
 HRESULT StorageOperation(const wchar_t* operation, Body&& body,
@@ -52,7 +45,7 @@ void HandOver(std::vector<HVNodePtr>& nodes, IHVNode** out, uint32_t* count)
 
 } // namespace
 
-CMemoryStorage::CMemoryStorage() : m_sinkPool(MakeComponent<CInnerModifySinkPool>())
+CMemoryStorage::CMemoryStorage() : m_sinkPool(CreateComponent<CInnerModifySinkPool, CInnerModifySinkPool>())
 {
 }
 
@@ -69,7 +62,7 @@ HRESULT CMemoryStorage::Configure(IHVNode* configuration)
 
 CMemoryStorage::OperationsPtr CMemoryStorage::MakeOperations()
 {
-    return MakeComponent<CPendingOperations>(*this);
+    return CreateComponent<CPendingOperations, CPendingOperations>(*this);
 }
 
 CMemoryStorage::OperationsPtr CMemoryStorage::GetOperations(IComponentBase* group)

@@ -1,6 +1,7 @@
 #include "general/datalayer/storagefactory.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "general/componentslib/weakreferences.h"
 #include "general/datalayer/memorystorage.h"
 
 #include <algorithm>
@@ -21,15 +22,6 @@ CComponentPtr<IHVStorage> MakeStorage(std::wstring_view type, IHVNode* configura
         hr = configurable->Configure(configuration);
     }
     return storage;
-}
-
-CComponentPtr<IWeakReference> GetWeakReference(const CComponentPtr<IHVStorage>& storage)
-{
-    CComponentPtr<IWeakRefSource> source;
-    HRX hr = storage.QueryInterface(source);
-    CComponentPtr<IWeakReference> reference;
-    hr = source->GetWeakReference(&reference);
-    return reference;
 }
 
 } // namespace
@@ -115,7 +107,7 @@ CComponentPtr<IHVStorage> CStorageFactory::FindStorage(const std::wstring& name)
 
 bool CStorageFactory::Register(const std::wstring& name, const CComponentPtr<IHVStorage>& storage)
 {
-    const CComponentPtr<IWeakReference> reference = GetWeakReference(storage);
+    const CComponentPtr<IWeakReference> reference = QueryWeakReference(storage.Get());
     HRX hr = reference->AddReleaseListener(this);
     {
         std::lock_guard lock(m_mutex);
@@ -154,7 +146,7 @@ HRESULT CStorageFactory::GetStorageName(IHVStorage* storage, wchar_t* buffer, ui
     const HRESULT result = InterfaceBody([&] {
         CheckPointerOrThrow(storage);
         CheckPointerOrThrow(length);
-        const CComponentPtr<IWeakReference> reference = GetWeakReference(storage);
+        const CComponentPtr<IWeakReference> reference = QueryWeakReference(storage);
         std::lock_guard lock(m_mutex);
         const auto found = FindEntry(reference.Get());
         if (found != m_storages.end())

@@ -1,6 +1,7 @@
 #include "general/datalayer/xmlinputdocument.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "general/datalayer/vtconvblob.h"
 #include "general/datalayer/xmlnodedeserializer.h"
 #include "platform/text.h"
 
@@ -14,6 +15,10 @@ using XmlAttribute = rapidxml::xml_attribute<char>;
 // A node without anything in it, with a name that is generated.
 constexpr size_t MemoryOfNode = 400;
 constexpr size_t MaximumMemory = size_t(512) << 20;
+
+// Of the values that do not convert to their type.
+constexpr size_t ReportedValues = 100;
+constexpr size_t ReportedLength = 200;
 
 // Every name of the format is one letter, but for the root.
 bool IsNamed(const rapidxml::xml_base<char>& item, char name)
@@ -49,13 +54,14 @@ std::string_view TextOf(const XmlAttribute& attribute)
 void AssignWide(std::wstring& wide, std::string_view text)
 {
     wide.resize(text.size());
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (uint8_t(text[i]) >= 0x80) {
-            wide = WideFromUtf8(text);
-            return;
-        }
-        wide[i] = wchar_t(text[i]);
+    wchar_t* to = wide.data();
+    uint8_t bits = 0;
+    for (const char character : text) {
+        bits |= uint8_t(character);
+        *to++ = uint8_t(character);
     }
+    if (bits >= 0x80)
+        wide = WideFromUtf8(text);
 }
 
 uint16_t ParseType(std::string_view text)
@@ -173,6 +179,17 @@ CXMLInputDocument::Value CXMLInputDocument::ReadList(const Element& element)
             {reinterpret_cast<const std::byte*>(m_list.data()), uint32_t(m_list.size())}};
 }
 
+// Not through ConvertValue, which logs every text that does not decode.
+CXMLInputDocument::Value CXMLInputDocument::BinaryValue(std::string_view text)
+{
+    try {
+        StringToBinary(text, m_conversion);
+    } catch (const HRX&) {
+        ThrowHR(HVNODE_E_CONVERSION);
+    }
+    return {HVValueType::Binary, {m_conversion.data(), uint32_t(m_conversion.size())}};
+}
+
 void CXMLInputDocument::RestoreType(Value& value, uint16_t type)
 {
     const bool isText = value.type == HVValueType::Utf8String;
@@ -184,14 +201,27 @@ void CXMLInputDocument::RestoreType(Value& value, uint16_t type)
                   uint32_t((m_wideText.size() + 1) * sizeof(wchar_t))}};
         return;
     }
+    if (const uint32_t size = isText ? ParsePlainText(text, type, m_plainValue) : 0) {
+        value = {type, {reinterpret_cast<const std::byte*>(&m_plainValue), size}};
+        return;
+    }
     try {
-        ConvertValueInPlace(value.type, value.bytes.data, value.bytes.size, type, m_conversion);
+        if (isText && type == HVValueType::Binary)
+            value = BinaryValue(text);
+        else
+            ConvertValueInPlace(value.type, value.bytes.data, value.bytes.size, type, m_conversion);
     } catch (const HRX& error) {
-        LOG(WARN, L"Cannot restore the original value type " << type << L" for value: '" << (isText ? text : "<n/a>")
-                                                             << L"' stored as type " << value.type << L": " << error);
-        if (m_options & ReadTypesStrictly)
+        const bool strict = (m_options & ReadTypesStrictly) != 0;
+        // A document could fill the log.
+        if (m_unrestoredValues++ < ReportedValues) {
+            LOG(WARN, L"Cannot restore the original value type "
+                          << type << L" for value: '" << (isText ? text.substr(0, ReportedLength) : "<n/a>")
+                          << L"' stored as type " << value.type << L": " << error);
+            if (!strict)
+                LOG(WARN, L"The value type left unchanged");
+        }
+        if (strict)
             throw;
-        LOG(WARN, L"The value type left unchanged");
     }
 }
 

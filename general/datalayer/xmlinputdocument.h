@@ -28,6 +28,7 @@ private:
     void ReadAttribute(const Element& element);
     static Value TextValue(const XmlAttribute& text);
     Value ReadList(const Element& element);
+    Value BinaryValue(std::string_view text);
     void RestoreType(Value& value, uint16_t type);
     void CountMemory(size_t size);
 
@@ -36,10 +37,12 @@ private:
     std::unique_ptr<rapidxml::xml_document<char>> m_document;
     const Element* m_cursor = nullptr;
     size_t m_memory = 0; // that the nodes have taken so far
+    size_t m_unrestoredValues = 0;
     // Used again for every node and attribute.
     PackedAttributes m_attributes;
     std::wstring m_name;
     std::wstring m_wideText;
+    uint64_t m_plainValue = 0;
     std::string m_list;
     std::vector<std::byte> m_conversion;
 };

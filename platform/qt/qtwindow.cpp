@@ -336,7 +336,9 @@ bool QtWindow::event(QEvent* event)
         event->ignore(); // the window decides
         Record(Kind::CloseRequested);
         return true;
-    case QEvent::DragEnter:
+    case QEvent::DragEnter: // after a no, Qt would not tell how the drag goes on
+        event->setAccepted(!LocalFiles(*static_cast<QDragEnterEvent&>(*event).mimeData()).empty());
+        return true;
     case QEvent::DragMove: {
         auto& drag = static_cast<QDragMoveEvent&>(*event);
         const bool wanted = !LocalFiles(*drag.mimeData()).empty() &&

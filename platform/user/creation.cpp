@@ -135,6 +135,7 @@ HWND CreateWindowExW(DWORD extendedStyle, const wchar_t* className, const wchar_
             FailWith(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
             return nullptr;
         }
+        window->native->SetTitle(window->text);
     }
     const HWND handle = window->handle;
     if (!Introduce(window, wish)) {

@@ -1,6 +1,7 @@
 #include "general/componentslib/appeventsources.h"
 
-#include "tests/componentslib/testcomponent.h"
+#include "general/componentslib/weakreferences.h"
+#include "tests/componentslib/probe.h"
 
 #include <gtest/gtest.h>
 
@@ -12,40 +13,9 @@ using namespace std::chrono_literals;
 
 using AppStates = AppEventSource<IAppEventsSubscriber>;
 
-class CSubscriber : public CComponentObjectBase,
-                    public IAppEventsSubscriber,
-                    public IShutdown,
-                    public CWeakRefSourceImpl<CSubscriber> {
-public:
-    using InterfaceMap = Interfaces<IAppEventsSubscriber, IShutdown, IWeakRefSource>;
-
-    explicit CSubscriber(std::function<HRESULT(int32_t)> react) : m_react(std::move(react)) {}
-
-    HRESULT OnNewAppState(int32_t state) override { return m_react(state); }
-    HRESULT Shutdown() override { return S_OK; }
-
-private:
-    const std::function<HRESULT(int32_t)> m_react;
-};
-
-CComponentPtr<IAppEventsSubscriber> MakeSubscriber(std::function<HRESULT(int32_t)> react)
+CComponentPtr<IComponentBase> MakeSubscriber(std::function<HRESULT(int32_t state)> react)
 {
-    HRESULT result = S_OK;
-    return {CComponentObject<CSubscriber>::Create(result, std::move(react)), true};
-}
-
-CComponentPtr<IWeakReference> WeakReferenceTo(const CComponentPtr<IAppEventsSubscriber>& subscriber)
-{
-    CComponentPtr<IWeakRefSource> source;
-    HRX hr = subscriber.QueryInterface(source);
-    CComponentPtr<IWeakReference> reference;
-    hr = source->GetWeakReference(&reference);
-    return reference;
-}
-
-IComponentBase* Base(const auto& component)
-{
-    return component.Get();
+    return MakeProbe({.newAppState = std::move(react)});
 }
 
 HRESULT FireState(AppStates& source, int32_t state, bool reverse = false)
@@ -64,15 +34,15 @@ TEST(AppEventSource, DeliversInOrderAndAnswersTheLastResult)
     CComponentPtr<IShutdown> otherInterface;
     ASSERT_EQ(fails.QueryInterface(otherInterface), S_OK);
 
-    EXPECT_EQ(source.Subscribe(Base(fails)), S_OK);
-    EXPECT_EQ(source.Subscribe(Base(otherInterface)), S_FALSE);
-    EXPECT_EQ(source.Subscribe(Base(succeeds)), S_OK);
+    EXPECT_EQ(source.Subscribe(fails.Get()), S_OK);
+    EXPECT_EQ(source.Subscribe(otherInterface.Get()), S_FALSE);
+    EXPECT_EQ(source.Subscribe(succeeds.Get()), S_OK);
     EXPECT_EQ(FireState(source, 1), S_OK);
     EXPECT_EQ(FireState(source, 1, true), E_FAIL);
     EXPECT_EQ(calls, "abba");
 
-    EXPECT_EQ(source.Unsubscribe(Base(otherInterface)), S_OK);
-    EXPECT_EQ(source.Unsubscribe(Base(fails)), S_FALSE);
+    EXPECT_EQ(source.Unsubscribe(otherInterface.Get()), S_OK);
+    EXPECT_EQ(source.Unsubscribe(fails.Get()), S_FALSE);
     FireState(source, 1);
     EXPECT_EQ(calls, "abbab");
 }
@@ -82,29 +52,29 @@ TEST(AppEventSource, WeakSubscriptionEndsWithItsSubscriber)
     int calls = 0;
     AppStates source;
     auto subscriber = MakeSubscriber([&](int32_t) { return ++calls, S_OK; });
-    const auto reference = WeakReferenceTo(subscriber);
-    EXPECT_EQ(source.Subscribe(Base(reference)), S_OK);
+    const auto reference = QueryWeakReference(subscriber.Get());
+    EXPECT_EQ(source.Subscribe(reference.Get()), S_OK);
     FireState(source, 1);
     EXPECT_EQ(calls, 1);
     subscriber.Reset();
     FireState(source, 1);
     EXPECT_EQ(calls, 1);
-    EXPECT_EQ(source.Unsubscribe(Base(reference)), S_FALSE);
+    EXPECT_EQ(source.Unsubscribe(reference.Get()), S_FALSE);
 
-    EXPECT_EQ(source.Subscribe(Base(reference)), S_OK); // gone already: nothing stays behind
-    EXPECT_EQ(source.Unsubscribe(Base(reference)), S_FALSE);
+    EXPECT_EQ(source.Subscribe(reference.Get()), S_OK); // gone already: nothing stays behind
+    EXPECT_EQ(source.Unsubscribe(reference.Get()), S_FALSE);
 }
 
 TEST(AppEventSource, SubscriberMayLeaveInsideANestedDelivery)
 {
     int calls = 0;
     AppStates source;
-    CComponentPtr<IAppEventsSubscriber> subscriber;
+    CComponentPtr<IComponentBase> subscriber;
     subscriber = MakeSubscriber([&](int32_t depth) {
         ++calls;
-        return depth < 3 ? FireState(source, depth + 1) : source.Unsubscribe(Base(subscriber));
+        return depth < 3 ? FireState(source, depth + 1) : source.Unsubscribe(subscriber.Get());
     });
-    source.Subscribe(Base(subscriber));
+    source.Subscribe(subscriber.Get());
     EXPECT_EQ(FireState(source, 1), S_OK);
     FireState(source, 1);
     EXPECT_EQ(calls, 3);
@@ -121,10 +91,10 @@ TEST(AppEventSource, UnsubscribeWaitsForACallOnAnotherThread)
         left = true;
         return S_OK;
     });
-    source.Subscribe(Base(subscriber));
+    source.Subscribe(subscriber.Get());
     std::thread firing([&] { FireState(source, 1); });
     entered.get_future().wait();
-    EXPECT_EQ(source.Unsubscribe(Base(subscriber)), S_OK);
+    EXPECT_EQ(source.Unsubscribe(subscriber.Get()), S_OK);
     EXPECT_TRUE(left);
     firing.join();
 }
@@ -149,10 +119,10 @@ TEST(AppEventSource, SubscribersDieWhileEventsAreFired)
                     EXPECT_TRUE(*alive);
                     return S_OK;
                 });
-                const auto reference = WeakReferenceTo(subscriber);
-                source.Subscribe(Base(reference));
+                const auto reference = QueryWeakReference(subscriber.Get());
+                source.Subscribe(reference.Get());
                 if (i == 0)
-                    source.Unsubscribe(Base(reference));
+                    source.Unsubscribe(reference.Get());
                 subscriber.Reset();
                 void* target = nullptr;
                 if (reference->Resolve(IComponentBase::InterfaceId, &target) == S_FALSE)
@@ -166,6 +136,22 @@ TEST(AppEventSource, SubscribersDieWhileEventsAreFired)
     stop = true;
     for (std::thread& thread : firing)
         thread.join();
+}
+
+TEST(AppEventSource, SubscribersDieWithTheirSource)
+{
+    for (int round = 0; round < 500; ++round) {
+        auto source = std::make_unique<AppStates>();
+        std::vector<CComponentPtr<IComponentBase>> subscribers;
+        for (int i = 0; i < 10; ++i) {
+            subscribers.push_back(MakeProbe());
+            source->Subscribe(QueryWeakReference(subscribers.back().Get()).Get());
+        }
+        std::thread releasing([&] { subscribers.clear(); });
+        source.reset();
+        releasing.join();
+    }
+    EXPECT_EQ(CProbe::alive, 0);
 }
 
 } // namespace

@@ -240,6 +240,19 @@ TEST_F(AppExecutionMgr, ErrorStateFollowsTheReports)
     EXPECT_EQ(m_record.Take(), "02");
 }
 
+TEST_F(AppExecutionMgr, ErrorSubscriberMayWaitForAThreadThatReports)
+{
+    Initialize("");
+    const auto errors = As<IAppExecutionState>();
+    SubscribeToErrors([&](int32_t, int32_t state, const HVNodePtr&) {
+        if (state == AppRecoverableError)
+            std::thread([&] { errors->ReportRecoverableError(L"A", nullptr); }).join();
+    });
+    RecordErrors(); // is told in the right order all the same
+    EXPECT_EQ(errors->ReportRecoverableError(L"A", make_node(L"E").Get()), S_OK);
+    EXPECT_EQ(m_record.Take(), "0110");
+}
+
 TEST_F(AppExecutionMgr, ReportOfRunningIsRepeatedUntilItSucceeds)
 {
     Initialize("<a n='ReportRunningMinRetryIntervalS' v='1'/><a n='ReportRunningMaxRetryIntervalS' v='0'/>"

@@ -1,5 +1,6 @@
 #include "general/componentslib/builtinmodule.h"
 
+#include "general/componentslib/weakreferences.h"
 #include "tests/componentslib/testcomponent.h"
 
 #include <gtest/gtest.h>
@@ -49,7 +50,7 @@ TEST(BuiltInModule, IsLockedByItsLiveComponents)
     const CComponentPtr<IComponentsModule> module = GetModule();
     const uint32_t before = module->Lock();
     CComponentPtr<ICounter> counter = Make<ICounter>();
-    const CComponentPtr<IWeakReference> reference = WeakReferenceTo(counter);
+    const CComponentPtr<IWeakReference> reference = QueryWeakReference(counter.Get());
     EXPECT_EQ(module->Lock(), before + 3); // the weak reference is a component as well
     BOOL locked = FALSE;
     EXPECT_EQ(module->IsLocked(&locked), S_OK);

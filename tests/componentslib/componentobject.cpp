@@ -1,3 +1,6 @@
+#include "general/componentslib/componentobject.h"
+
+#include "general/componentslib/weakreferences.h"
 #include "tests/componentslib/testcomponent.h"
 
 #include <gtest/gtest.h>
@@ -61,13 +64,34 @@ TEST(ComponentObject, FailedCreationLeavesNothingBehind)
     EXPECT_EQ(GetModuleObject()->Unlock(), locks - 1);
 }
 
+TEST(ComponentObject, ClassIsNamedAsInItsSource)
+{
+    EXPECT_EQ(Detail::ClassName<CCounter>::Get(), "CCounter");
+    EXPECT_EQ(Detail::ClassName<ReleaseListener>::Get(), "`anonymous namespace'::ReleaseListener");
+    EXPECT_EQ(Detail::ClassName<Detail::CWeakRefObj<CCounter>>::Get(), "Detail::CWeakRefObj<class CCounter> ");
+}
+
+TEST(ComponentObject, LastReleaseMayLendTheObjectOnceMore)
+{
+    struct CLending : CCounter {
+        void FinalRelease()
+        {
+            const CComponentPtr<ICounter> lent(this);
+            EXPECT_EQ(lent->Next(), 1);
+            EXPECT_FALSE(AddRefIfAlive());
+        }
+    };
+    Make<ICounter, CLending>().Reset();
+    EXPECT_EQ(CCounter::alive, 0);
+}
+
 TEST(ComponentObject, WeakReferenceOutlivesItsTarget)
 {
     ReleaseListener twice;
     ReleaseListener removed;
     CComponentPtr<ICounter> counter = Make<ICounter>();
-    const CComponentPtr<IWeakReference> reference = WeakReferenceTo(counter);
-    EXPECT_EQ(reference, WeakReferenceTo(counter));
+    const CComponentPtr<IWeakReference> reference = QueryWeakReference(counter.Get());
+    EXPECT_EQ(reference, QueryWeakReference(counter.Get()));
     for (ReleaseListener* listener : {&twice, &removed, &twice, &removed})
         reference->AddReleaseListener(listener);
     reference->RemoveReleaseListener(&removed);
@@ -100,7 +124,7 @@ TEST(ComponentObject, ResolvingRacesWithTheLastRelease)
                 ++ready;
                 while (ready < 5)
                     std::this_thread::yield();
-                const CComponentPtr<IWeakReference> reference = WeakReferenceTo(own);
+                const CComponentPtr<IWeakReference> reference = QueryWeakReference(own.Get());
                 IWeakReference* first = nullptr;
                 EXPECT_TRUE(common.compare_exchange_strong(first, reference.Get()) || first == reference.Get());
                 own.Reset();

@@ -90,6 +90,9 @@ TEST_F(InstancesContainer, EndsWhatComesInMeanwhile)
     Set(L"first", MakeProbe({.shutdown = [this] { return Set(L"second", Recorded("second")); }}));
     EXPECT_EQ(m_container->Shutdown(), S_OK);
     EXPECT_EQ(m_events, " -second ~second");
+    Set(L"late", Recorded("late"));
+    m_container.Reset();
+    EXPECT_EQ(m_events, " -second ~second -late ~late");
 }
 
 TEST_F(InstancesContainer, HandsOutTheFormerInstance)

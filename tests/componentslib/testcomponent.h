@@ -38,12 +38,3 @@ CComponentPtr<Interface> Make()
     HRX hr = CComponentObject<Component>::CreateInstance(Interface::InterfaceId, reinterpret_cast<void**>(&component));
     return component;
 }
-
-inline CComponentPtr<IWeakReference> WeakReferenceTo(const CComponentPtr<ICounter>& component)
-{
-    CComponentPtr<IWeakRefSource> source;
-    HRX hr = component.QueryInterface(source);
-    CComponentPtr<IWeakReference> reference;
-    hr = source->GetWeakReference(&reference);
-    return reference;
-}

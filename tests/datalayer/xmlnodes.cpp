@@ -230,6 +230,9 @@ TEST(XmlNodes, ComeBackAsTheyWere)
 
 TEST(XmlNodes, TheDeepestTreeComesBackAndDeeperOnesAreRefused)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "a walk holds the locks of all ancestors, and this sanitizer counts to 64";
+#endif
     const auto nested = [](size_t levels) {
         return "<nr>" + Repeat("<n n='a'>", levels) + "<a n='l'><v v='1'/></a>" + Repeat("</n>", levels) + "</nr>";
     };
@@ -257,6 +260,7 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
         {"<nr><n>" + unsorted + unsorted + "</n></nr>", S_OK},
         {"<nr><n><a n='a' " + Repeat("x='' ", 1'000'000) + " v='1'/></n></nr>", S_OK},
         {deepWithLeaves, S_OK},
+        {"<nr><n>" + Repeat("<a n='a' t='3' v='x'/>", 200'000) + "</n></nr>", S_OK},
     };
     for (const auto& [document, error] : documents) {
         const auto start = std::chrono::steady_clock::now();

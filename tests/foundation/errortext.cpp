@@ -52,7 +52,9 @@ TEST(ErrorText, DescriptionsComeFromTheProgramAndTheSystem)
     EXPECT_EQ(LookupErrorMessage(invalidItemPath), L"Invalid item path");
     EXPECT_EQ(LookupErrorMessage(MakeResult(ERROR_FILE_NOT_FOUND)), L"The file cannot be found");
     EXPECT_EQ(LookupErrorMessage(HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND)), L"The file cannot be found");
+    SetLastError(ERROR_BUSY);
     EXPECT_EQ(LookupErrorMessage(MakeResult(0x8004FFFF)), L"<no description>");
+    EXPECT_EQ(GetLastError(), ERROR_BUSY) << "a failure is often logged before its caller asks for the error";
 }
 
 TEST(ErrorText, CrossesInterfacesWithAllThatIsKnown)

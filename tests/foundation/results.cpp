@@ -26,6 +26,11 @@ extern "C" {
     return S_OK;
 }
 
+[[gnu::noinline]] void CheckThatEndsItsFunction(HRES& result)
+{
+    result = DWORD(ERROR_NOT_FOUND);
+}
+
 } // extern "C"
 
 namespace {
@@ -78,6 +83,10 @@ TEST(Results, AFailureKnowsWhereItWasNoticed)
         EXPECT_EQ(thrown.GetCallSites(), error.GetCallSites());
     }
     EXPECT_NO_THROW(error.ThrowIfFailedExcept(E_FAIL));
+
+    HRES last;
+    CheckThatEndsItsFunction(last);
+    EXPECT_EQ(FunctionAt(last.GetCallSites()[0]), "CheckThatEndsItsFunction");
 }
 
 TEST(Results, OnlyAnHresultTakesTheErrorObject)

@@ -30,6 +30,18 @@ TEST(ShareHelper, KnowsShareRootsAndUserNames)
     EXPECT_EQ(GetLogonType(L"user", ServiceAccountMarker, false), LogonNetwork);
 }
 
+TEST(ShareHelper, KnowsLockedFiles)
+{
+    const std::wstring file = GetTempFolder() + L"film";
+    EXPECT_THROW(ShareHelper::FileHandle(file + L".lock"), HRX);
+    EXPECT_FALSE(HasLockFile(file));
+    CloseHandle(CreateFileW((file + L".lock").c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL));
+    EXPECT_TRUE(HasLockFile(file));
+    EXPECT_TRUE(ShareHelper::FileHandle(file + L".lock").IsValid());
+    EXPECT_TRUE(IsLockFile(file + L".LOCK"));
+    EXPECT_FALSE(IsLockFile(file));
+}
+
 // This system has no accounts to lend. That must never pass for access under the right one.
 TEST(ShareHelper, RefusesWhatTheSystemCannotServe)
 {

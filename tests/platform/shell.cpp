@@ -80,6 +80,11 @@ TEST_F(Desktop, OpensAddressesAndFilesWithoutAShell)
     EXPECT_FALSE(ShellExecuteW(L"open", L"\\missing\\file", nullptr));
     EXPECT_FALSE(ShellExecuteW(L"open", L"", nullptr));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+
+    // Without a desktop it is not the file that is missing.
+    setenv("PATH", "/", 1);
+    EXPECT_FALSE(ShellExecuteW(L"open", PathFromLocal(file).c_str(), nullptr));
+    EXPECT_EQ(GetLastError(), ERROR_NO_ASSOCIATION);
 }
 
 TEST_F(Desktop, StartsProgramsWithSplitParameters)

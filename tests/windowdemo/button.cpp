@@ -18,7 +18,7 @@ BOOL Button::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPAR
     return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
            handlers.On(WM_MOUSEMOVE, [this] { Hover(true); }) || handlers.On(WM_MOUSELEAVE, [this] { Hover(false); }) ||
            handlers.On(WM_SETFOCUS, WM_KILLFOCUS, [window] { InvalidateRect(window, nullptr, FALSE); }) ||
-           handlers.On(WM_LBUTTONDOWN,
+           handlers.If(message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK,
                        [&] {
                            m_pressed = true;
                            SetFocus(window);

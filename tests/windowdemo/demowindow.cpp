@@ -52,8 +52,8 @@ void DemoWindow::Fill()
 {
     m_name = AddControl(L"EDIT", ES_AUTOHSCROLL, L"Text", {24, 92, 224, 120});
     AddControl(L"EDIT", ES_AUTOHSCROLL | ES_PASSWORD, L"Password", {240, 92, 416, 120}, L"secret");
-    m_notes = AddControl(L"EDIT", ES_MULTILINE | ES_AUTOVSCROLL, L"Several lines", {24, 152, 416, 232},
-                         L"The first line\r\nand a second one that is long enough to be broken at the edge of the box");
+    AddControl(L"EDIT", ES_MULTILINE | ES_AUTOVSCROLL, L"Several lines", {24, 152, 416, 232},
+               L"The first line\r\nand a second one that is long enough to be broken at the edge of the box");
     const HWND rich = AddControl(L"RICHEDIT50W", ES_MULTILINE | ES_READONLY, L"Rich text", {24, 264, 416, 344});
     SendMessageW(rich, EM_AUTOURLDETECT, AURL_ENABLEURL, 0);
     SendMessageW(rich, EM_SETEVENTMASK, 0, ENM_LINK);
@@ -69,7 +69,7 @@ void DemoWindow::Fill()
     SendMessageW(label, WM_SETFONT, reinterpret_cast<WPARAM>(FontOf(10)), TRUE);
 
     const HWND window = GetWindowHandle();
-    MoveWindow(m_list.Create(ScrollList::Class, window, WS_VISIBLE), 448, 264, 392, 140, TRUE);
+    MoveWindow(m_list.Create(ScrollList::Class, window, WS_VISIBLE, WS_EX_ACCEPTFILES), 449, 265, 390, 138, TRUE);
     m_labels.push_back({L"A list of windows", {448, 264, 840, 404}});
     m_labels.push_back({L"Pictures and texts", {448, 92, 840, 242}});
     m_openMenu.Show(window, {24, 500, 124, 532});
@@ -119,10 +119,16 @@ BOOL DemoWindow::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, 
 
 void DemoWindow::OnCommand(UINT code, HWND control)
 {
-    if (code == EN_CHANGE && control == m_name)
-        Tell(L"text " + TextOf(m_name));
-    else if (code == EN_CHANGE && control == m_notes)
-        Tell(L"notes changed");
+    if (code != EN_CHANGE || control != m_name)
+        return;
+    const std::wstring text = TextOf(m_name);
+    Tell(L"text " + text);
+    const EDITBALLOONTIP tip{.cbStruct = sizeof(tip),
+                             .pszTitle = L"The text is too loud.",
+                             .pszText = L"Leave the exclamation mark out. This balloon goes with the next key.",
+                             .ttiIcon = TTI_WARNING};
+    if (text.ends_with(L'!'))
+        SendMessageW(m_name, EM_SHOWBALLOONTIP, 0, reinterpret_cast<LPARAM>(&tip));
 }
 
 void DemoWindow::OnNotify(const NMHDR& header)

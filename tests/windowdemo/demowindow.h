@@ -38,7 +38,6 @@ private:
 
     std::vector<Labelled> m_labels;
     HWND m_name = nullptr;
-    HWND m_notes = nullptr;
     HWND m_date = nullptr;
     ScrollList m_list;
     Menu m_menu;

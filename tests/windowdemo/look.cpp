@@ -5,6 +5,12 @@
 #include <cstdio>
 #include <map>
 
+namespace {
+
+std::function<void(const std::wstring& event)> listener;
+
+} // namespace
+
 HFONT FontOf(int points, int weight)
 {
     static std::map<std::pair<int, int>, HFONT> fonts;
@@ -49,6 +55,13 @@ void Write(HDC context, const std::wstring& text, RECT area, HFONT font, COLORRE
 
 void Tell(const std::wstring& event)
 {
+    if (listener)
+        return listener(event);
     std::puts(Utf8FromWide(event).c_str());
     std::fflush(stdout);
+}
+
+void SetListener(std::function<void(const std::wstring& event)> newListener)
+{
+    listener = std::move(newListener);
 }

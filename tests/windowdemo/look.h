@@ -3,6 +3,7 @@
 
 #include "platform/gdi.h"
 
+#include <functional>
 #include <string>
 
 constexpr COLORREF Accent = RGB(13, 113, 185);
@@ -16,5 +17,6 @@ void Fill(HDC context, const RECT& area, COLORREF color);
 void Frame(HDC context, const RECT& area, COLORREF color); // one pixel inside the edges
 void Write(HDC context, const std::wstring& text, RECT area, HFONT font, COLORREF color, UINT format);
 
-// One line on standard output; tests read them.
+// Tells what has happened: one line on standard output, or a call of the listener.
 void Tell(const std::wstring& event);
+void SetListener(std::function<void(const std::wstring& event)> listener);

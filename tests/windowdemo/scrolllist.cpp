@@ -5,6 +5,7 @@
 
 constexpr int RowCount = 20;
 constexpr int RowHeight = 24;
+constexpr int RowWidth = 376;
 constexpr int BarWidth = 6;
 
 class ScrollList::Row : public CWindowImpl {
@@ -35,7 +36,16 @@ BOOL ScrollList::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, 
     const MessageMap handlers(*this, message, result);
     return handlers.On(WM_CREATE, [&] { MakeRows(window); }) ||
            PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
+           handlers.On(WM_DROPFILES, [&] { TakeFiles(reinterpret_cast<HDROP>(wParam)); }) ||
            ProcessScrollMessage(message, wParam, lParam, result);
+}
+
+void ScrollList::TakeFiles(HDROP drop)
+{
+    wchar_t path[MAX_PATH];
+    for (UINT index = 0; DragQueryFileW(drop, index, path, MAX_PATH); ++index)
+        Tell(L"dropped " + std::wstring(path));
+    DragFinish(drop);
 }
 
 void ScrollList::MakeRows(HWND window)
@@ -43,10 +53,10 @@ void ScrollList::MakeRows(HWND window)
     for (int number = 0; number < RowCount; ++number) {
         m_rows.push_back(std::make_unique<Row>(number));
         const HWND row = m_rows.back()->Create({L"DemoRow", ChildStyle}, window, WS_VISIBLE);
-        MoveWindow(row, 1, number * RowHeight + 1, 180, RowHeight, FALSE);
+        MoveWindow(row, 0, number * RowHeight, RowWidth, RowHeight, FALSE);
     }
     SetLineSize(RowHeight, RowHeight);
-    SetTotalSize(0, RowCount * RowHeight + 2);
+    SetTotalSize(0, RowCount * RowHeight);
 }
 
 void ScrollList::Paint(HDC context)
@@ -54,7 +64,6 @@ void ScrollList::Paint(HDC context)
     RECT client{};
     GetClientRect(GetWindowHandle(), &client);
     Fill(context, client, Paper);
-    Frame(context, client, Line);
     const int height = client.bottom - 4;
     const int total = GetTotalSize().cy;
     const int top = 2 + MulDiv(height, GetScrollOffset().y, total);

@@ -1,5 +1,5 @@
 #pragma once
-// A list that is longer than its window. Each row is a window of its own.
+// A list that is longer than its window. Each row is a window of its own. Files can be dropped on it.
 
 #include "platform/scrollsupport.h"
 #include "platform/windowimpl.h"
@@ -20,6 +20,7 @@ public:
 private:
     void MakeRows(HWND window);
     void Paint(HDC context);
+    void TakeFiles(HDROP drop);
 
     int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) override;
     BOOL GetScrollInfo(int bar, SCROLLINFO* info) override;

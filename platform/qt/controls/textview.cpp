@@ -66,6 +66,8 @@ void TextView::SetMasked(bool masked)
     if (masked == bool(m_mask))
         return;
     m_mask.reset(masked ? m_document.clone() : nullptr);
+    if (m_mask)
+        m_mask->setDocumentMargin(0); // a new text would bring the usual one back
     TextChanged();
 }
 

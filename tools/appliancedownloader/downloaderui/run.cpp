@@ -47,7 +47,10 @@ Options ReadOptions()
 bool CheckSingleInstance()
 {
     static const std::unique_ptr<HandleObject> instance(CreateMutexW(InstanceName));
-    return !instance || GetLastError() == ERROR_ALREADY_EXISTS;
+    const HRES error = GetLastError();
+    if (!instance)
+        LOG(WARN, L"Other instances cannot be noticed: " << error);
+    return instance && error.GetCode() == HRESULT_FROM_WIN32(ERROR_ALREADY_EXISTS);
 }
 
 // Fixes the severity for the whole run, whatever happens to the settings file meanwhile.

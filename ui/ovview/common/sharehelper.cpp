@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/log.h"
 #include "platform/network.h"
+#include "platform/text.h"
 
 #include <utility>
 
@@ -31,6 +32,32 @@ std::wstring GetShareRoot(const std::wstring& path)
     return path.substr(0, path.find(L'\\', share + 1));
 }
 
+bool HasLockFile(const std::wstring& path)
+{
+    return FileExists(path + L".lock");
+}
+
+bool IsLockFile(const std::wstring& path)
+{
+    return EqualNoCase(SplitPath(path).extension, L".lock");
+}
+
+bool HasVolumePrefix(std::wstring_view fileName)
+{
+    return fileName.starts_with(L"V_");
+}
+
+bool IsEmptyOrRooted(std::wstring_view path)
+{
+    return path.empty() || path.starts_with(L'\\');
+}
+
+FileHandle::FileHandle(const std::wstring& path)
+    : ::FileHandle(CreateFileW(path.c_str(), 0, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL))
+{
+    HRX hr = BOOL(IsValid());
+}
+
 std::wstring QualifyUserName(const std::wstring& userName)
 {
     return userName.find_first_of(L"@\\") == userName.npos ? L"localhost\\" + userName : userName;
@@ -52,8 +79,8 @@ LogonType GetLogonType(std::wstring_view userName, std::wstring_view password, b
 
 Impersonator::Impersonator(const wchar_t* userName, const wchar_t* domain, const wchar_t* password)
 {
-    LOG(DBG, L"Logon type " << int(GetLogonType(EmptyWhenNull(userName), EmptyWhenNull(password), true)));
-    HRX hr = LogonUserW(userName, domain, password, &m_token);
+    const LogonType type = GetLogonType(EmptyWhenNull(userName), EmptyWhenNull(password), true, LogonNewCredentials);
+    HRX hr = LogonUserW(userName, domain, password, type, &m_token);
     const HRES impersonated = ImpersonateLoggedOnUser(m_token);
     if (impersonated.Failed())
         CloseHandle(std::exchange(m_token, nullptr));

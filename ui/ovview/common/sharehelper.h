@@ -4,7 +4,7 @@
 // Everything here is a scope: it belongs to the thread that made it and is undone, in reverse order, when it is
 // destroyed. Where the system cannot serve an account or a share, the constructor throws that as an HRX.
 
-#include "platform/handle.h"
+#include "common/helpers/paths.h"
 
 #include <optional>
 #include <string>
@@ -14,6 +14,18 @@ namespace ShareHelper {
 
 // "\\server\share" of a path on a share; empty for any other path.
 std::wstring GetShareRoot(const std::wstring& path);
+
+// A file with ".lock" added to its name keeps others from changing the file beside it.
+bool HasLockFile(const std::wstring& path);
+bool IsLockFile(const std::wstring& path);
+bool HasVolumePrefix(std::wstring_view fileName); // "V_"
+bool IsEmptyOrRooted(std::wstring_view path);
+
+// Shows that a file can be reached, for as long as it lives.
+class FileHandle : public ::FileHandle {
+public:
+    explicit FileHandle(const std::wstring& path);
+};
 
 // A name without a domain is one of this machine.
 std::wstring QualifyUserName(const std::wstring& userName);

@@ -36,6 +36,24 @@ std::wstring GetURLPath(const std::wstring& url)
     return path == url.npos ? std::wstring() : url.substr(path);
 }
 
+// Marks the fragments that stand in the image already, written there by the name of an earlier list.
+void TakeOverWritten(const HVNodePtr& earlier, const HVNodePtr& list)
+{
+    std::set<std::pair<uint64_t, std::wstring>> written;
+    const auto identify = [](const HVNodePtr& fragment) {
+        return std::pair(fragment.GetULongLongAttribute(L"FilePos"), fragment.GetStringAttribute(L"Hash"));
+    };
+    if (earlier && earlier.GetStringAttribute(L"ImageName") == list.GetStringAttribute(L"ImageName"))
+        ForEachFragment(earlier, [&](HVNodePtr& fragment) {
+            if (GetFragmentState(fragment) == FragmentState::Written)
+                written.insert(identify(fragment));
+        });
+    ForEachFragment(list, [&](HVNodePtr& fragment) {
+        SetFragmentState(fragment,
+                         written.contains(identify(fragment)) ? FragmentState::Written : FragmentState::Missing);
+    });
+}
+
 } // namespace
 
 CDownloadMaster::CDownloadMaster(uint8_t threadCount, std::wstring workingSubfolder, std::wstring progressFileName,
@@ -110,21 +128,17 @@ bool CDownloadMaster::StartDownload()
         return false;
 
     HVNodePtr root = LoadProgress();
-    const bool resumed = bool(root);
-    if (!resumed) {
-        root = FetchList();
-        if (!root || m_stop)
-            return false;
-        root.SetLongAttribute(L"State", int32_t(PackageState::ListLoaded));
-        root.SetLongAttribute(L"DownloadMode", int32_t(m_mode));
-    }
-    CheckNames(root);
+    m_progress.SetRoot(root); // who cancels now still finds the image
+    if (!root || root.GetLongAttributeOr(L"State", 0) == int32_t(PackageState::ListDoubtful))
+        root = FetchList(root);
+    if (!root || m_stop)
+        return false;
     root.SetStringAttribute(L"ListURL", m_listURL);
     root.SetStringAttribute(L"DestFolder", m_destFolder);
     m_progress.SetRoot(root);
 
     const bool imageWasThere = m_image.Open(GetImagePath(), GetImageSize());
-    m_progress.ForEachFragment([&](HVNodePtr& fragment) { PrepareFragment(fragment, resumed, imageWasThere); });
+    ForEachFragment(root, [&](HVNodePtr& fragment) { PrepareFragment(fragment, imageWasThere); });
     m_progress.Save();
     if (m_stop)
         return false;
@@ -144,8 +158,10 @@ HVNodePtr CDownloadMaster::LoadProgress() const
         const HVNodePtr progress = LoadXML(path);
         std::wstring listURL;
         if (progress && progress.TryGetStringAttribute(L"ListURL", listURL) &&
-            GetURLPath(listURL) == GetURLPath(m_listURL))
+            GetURLPath(listURL) == GetURLPath(m_listURL)) {
+            CheckNames(progress);
             return progress;
+        }
         LOG(WARN, L"The progress file belongs to another package: " << listURL);
     } catch (const HRX& error) {
         LogFailed(L"CDownloadMaster::LoadProgress", error);
@@ -153,7 +169,8 @@ HVNodePtr CDownloadMaster::LoadProgress() const
     return {};
 }
 
-HVNodePtr CDownloadMaster::FetchList()
+// The earlier list of the same package, when there is one, tells what need not be fetched again.
+HVNodePtr CDownloadMaster::FetchList(const HVNodePtr& earlier)
 {
     // Leftovers of another package must not pass for this one's list.
     DeleteFileW((m_workingFolder + ListArchiveName).c_str());
@@ -165,12 +182,16 @@ HVNodePtr CDownloadMaster::FetchList()
         return {};
     }
     UnZip(m_workingFolder + ListArchiveName, m_workingFolder);
-    // An archive has no say in how far this download has come.
-    DeleteFileW((m_workingFolder + m_progressFileName).c_str());
 
-    const HVNodePtr list = LoadXML(m_workingFolder + ListFileName);
-    if (!list)
-        SetError(E_UNEXPECTED, FormatErrorText(HRES(E_UNEXPECTED)));
+    HVNodePtr list = LoadXML(m_workingFolder + ListFileName);
+    if (!list) {
+        SetError(HRES(E_UNEXPECTED));
+        return {};
+    }
+    CheckNames(list);
+    TakeOverWritten(earlier, list);
+    list.SetLongAttribute(L"State", int32_t(PackageState::ListLoaded));
+    list.SetLongAttribute(L"DownloadMode", int32_t(m_mode));
     return list;
 }
 
@@ -192,42 +213,44 @@ void CDownloadMaster::SetErrorInfo(const CSimpleDownloader& downloader)
     SetError(MakeResult(code), text);
 }
 
-// The names come from the network and become names of files.
+// The names come from the network and become names of files. Each fragment needs one of its own.
 void CDownloadMaster::CheckNames(const HVNodePtr& root) const
 {
-    const auto check = [this](const HVNodePtr& node, const wchar_t* attribute) {
-        const std::wstring name = node.GetStringAttribute(attribute);
-        if (IsPlainFileName(name) && !name.starts_with(m_progressFileName))
+    const auto check = [this](const std::wstring& name, bool isUnique) {
+        if (IsPlainFileName(name) && !name.starts_with(m_progressFileName) && isUnique)
             return;
         LOG(ERR, L"Refused file name in the download list: " << name);
         ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
     };
-    check(root, L"ImageName");
-    root.ForEachChild([&](HVNodePtr& child) {
-        if (child.GetType() == L"Fragment")
-            check(child, L"Name");
+    check(root.GetStringAttribute(L"ImageName"), true);
+    std::set<std::wstring> names;
+    ForEachFragment(root, [&](HVNodePtr& fragment) {
+        const auto [name, isNew] = names.insert(fragment.GetStringAttribute(L"Name"));
+        check(*name, isNew);
     });
 }
 
 // Decides what of an earlier run still counts. Errors never do: a new start is a new chance.
-void CDownloadMaster::PrepareFragment(HVNodePtr& fragment, bool resumed, bool imageWasThere) const
+void CDownloadMaster::PrepareFragment(HVNodePtr& fragment, bool imageWasThere) const
 {
     fragment.RemoveAttribute(L"ErrorsCount");
-    FragmentState state = resumed ? GetFragmentState(fragment) : FragmentState::Missing;
-    if (state == FragmentState::Written && !imageWasThere)
-        state = FragmentState::Missing;
-    // A power cut may have left less in the fragment's file than was checked then: check it again.
-    if (state == FragmentState::Downloaded || state == FragmentState::Verified)
-        state = FileExists(GetFragmentPath(fragment)) ? FragmentState::Downloaded : FragmentState::Missing;
-    if (state != FragmentState::Written)
-        SetFragmentState(fragment, state == FragmentState::Downloaded ? state : FragmentState::Missing);
+    const FragmentState state = GetFragmentState(fragment);
+    if (state == FragmentState::Written && imageWasThere)
+        return;
+    // A crash may have come before the progress was saved, and a power cut may have left less in the file than was
+    // there: whatever looks complete is checked again.
+    uint64_t size = 0;
+    const bool hasFile = GetFileSizeByPath(GetFragmentPath(fragment).c_str(), &size) != FALSE;
+    const bool wasDownloaded = state == FragmentState::Downloaded || state == FragmentState::Verified;
+    const bool looksComplete = hasFile && (wasDownloaded || size == fragment.GetULongLongAttribute(L"Size"));
+    SetFragmentState(fragment, looksComplete ? FragmentState::Downloaded : FragmentState::Missing);
 }
 
 void CDownloadMaster::QueueFragments()
 {
     std::vector<HVNodePtr> fragments;
     std::multiset<uint64_t> missing;
-    m_progress.ForEachFragment([&](HVNodePtr& fragment) {
+    ForEachFragment(m_progress.GetRoot(), [&](HVNodePtr& fragment) {
         if (GetFragmentState(fragment) == FragmentState::Written)
             return;
         missing.insert(fragment.GetULongLongAttribute(L"FilePos"));
@@ -246,8 +269,9 @@ bool CDownloadMaster::IsDownloadCompleted()
     if (!root)
         return false;
     bool allWritten = true;
-    m_progress.ForEachFragment(
-        [&](HVNodePtr& fragment) { allWritten = allWritten && GetFragmentState(fragment) == FragmentState::Written; });
+    ForEachFragment(root, [&](HVNodePtr& fragment) {
+        allWritten = allWritten && GetFragmentState(fragment) == FragmentState::Written;
+    });
     if (allWritten) {
         root.SetLongAttribute(L"State", int32_t(PackageState::AllWritten));
         m_progress.Save();
@@ -261,7 +285,7 @@ uint64_t CDownloadMaster::GetDownloadedSize() const
 {
     TraceScope trace(DBG2, L"CDownloadMaster::GetDownloadedSize");
     uint64_t total = 0;
-    m_progress.ForEachFragment([&](HVNodePtr& fragment) {
+    ForEachFragment(m_progress.GetRoot(), [&](HVNodePtr& fragment) {
         if (GetFragmentState(fragment) == FragmentState::Written)
             total += fragment.GetULongLongAttribute(L"Size");
     });
@@ -320,7 +344,7 @@ void CDownloadMaster::CheckResultThread()
     } catch (...) {
         const HRES error = ReportCurrentException();
         LogFailed(L"CDownloadMaster::CheckResultThread", error);
-        SetError(error.GetCode(), FormatErrorText(error));
+        SetError(error);
     }
 }
 
@@ -346,6 +370,21 @@ void CDownloadMaster::SetError(HRESULT code, const std::wstring& text)
     TellNews();
 }
 
+void CDownloadMaster::SetError(const HRES& error)
+{
+    SetError(error.GetCode(), FormatErrorText(error, ErrorTextDescriptionOnly));
+}
+
+void CDownloadMaster::FlushImage()
+{
+    try {
+        m_image.Flush();
+    } catch (const HRX& error) {
+        SetError(error);
+        throw;
+    }
+}
+
 void CDownloadMaster::TellNews()
 {
     {
@@ -367,6 +406,13 @@ void CDownloadMaster::Shutdown()
     TraceScope trace(DBG, L"CDownloadMaster::Shutdown");
     m_stop = true;
     std::lock_guard lock(m_runMutex);
+    StopThreads();
+    if (m_progress.HasUnsavedSteps())
+        m_progress.TrySave();
+}
+
+void CDownloadMaster::StopThreads()
+{
     if (m_queue) {
         m_queue->Close();
         m_queue->Clear();
@@ -375,13 +421,6 @@ void CDownloadMaster::Shutdown()
     for (std::thread& thread : m_threads)
         thread.join();
     m_threads.clear();
-
-    try {
-        if (m_progress.HasUnsavedSteps())
-            m_progress.Save();
-    } catch (...) {
-        LogCurrentException(L"CDownloadMaster::Shutdown");
-    }
 }
 
 void CDownloadMaster::Pause()
@@ -393,8 +432,10 @@ void CDownloadMaster::Pause()
 void CDownloadMaster::Cancel(bool keepResult)
 {
     TraceScope trace(DBG, L"CDownloadMaster::Cancel");
+    m_stop = true;
     m_progress.Discard();
-    Shutdown();
+    std::lock_guard lock(m_runMutex);
+    StopThreads();
     m_image.Close();
     CRunManager().RemoveStart(m_runOnceValueName);
     CRunManager().RemoveProgressPath(m_progressPathValueName);
@@ -409,13 +450,19 @@ void CDownloadMaster::ResetErrors()
     TraceScope trace(DBG, L"CDownloadMaster::ResetErrors");
     // Every fragment was right and the image is not: nothing tells which part of it went bad.
     const bool startOver = m_imageIsWrong.exchange(false);
-    m_progress.ForEachFragment([&](HVNodePtr& fragment) {
+    bool isDoubtful = startOver;
+    HVNodePtr root = m_progress.GetRoot();
+    ForEachFragment(root, [&](HVNodePtr& fragment) {
+        const bool isGivenUp = GetFragmentState(fragment) == FragmentState::GivenUp;
+        isDoubtful = isDoubtful || isGivenUp;
         fragment.RemoveAttribute(L"ErrorsCount");
-        if (startOver || GetFragmentState(fragment) == FragmentState::GivenUp)
+        if (startOver || isGivenUp)
             SetFragmentState(fragment, FragmentState::Missing);
     });
+    if (isDoubtful)
+        root.SetLongAttribute(L"State", int32_t(PackageState::ListDoubtful));
     ClearError();
-    m_progress.Save();
+    m_progress.TrySave();
 }
 
 HVNodePtr CDownloadMaster::LoadXML(const std::wstring& path)

@@ -82,12 +82,15 @@ private:
     using FragmentQueue = CBlockingQueue<HVNodePtr>;
 
     HVNodePtr LoadProgress() const; // of this very package, else empty
-    HVNodePtr FetchList();
+    HVNodePtr FetchList(const HVNodePtr& earlier);
     static void UnZip(const std::wstring& archive, const std::wstring& folder);
     void SetErrorInfo(const CSimpleDownloader& downloader);
     void CheckNames(const HVNodePtr& root) const;
-    void PrepareFragment(HVNodePtr& fragment, bool resumed, bool imageWasThere) const;
+    void PrepareFragment(HVNodePtr& fragment, bool imageWasThere) const;
     void QueueFragments();
+    void SetError(const HRES& error);
+    void FlushImage();
+    void StopThreads();
     std::wstring GetImagePath() const; // empty while there is no list
 
     // The workers take each fragment from state to state until it stands in the image. A step answers false when the
@@ -99,7 +102,6 @@ private:
     void WriteToDestination(HVNodePtr& fragment);
     // Counts an error; true when it was one too many.
     bool ProcessError(HVNodePtr& fragment, const HRES& error, const std::wstring& text);
-    void FreeDiskSpace();
     std::wstring GetFragmentPath(const HVNodePtr& fragment) const;
 
     void CheckResultThread();
@@ -122,7 +124,7 @@ private:
     ErrorRecord m_error;
     ImageFile m_image;
     ImageDigest m_digest;
-    DownloadProgress m_progress{[this] { m_image.Flush(); }};
+    DownloadProgress m_progress{[this] { FlushImage(); }};
 
     // Held by whoever starts or stops threads. Stopping sets the flag first, so that a start under way gives up.
     std::mutex m_runMutex;

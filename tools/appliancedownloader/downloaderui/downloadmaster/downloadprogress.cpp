@@ -3,12 +3,14 @@
 #include "common/datalayer/nodefiles.h"
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
-#include "platform/sync.h"
+
+#include <algorithm>
 
 namespace {
 
 // Of the time between two saves, one part in this many may be spent on saving.
-constexpr uint64_t ShareOfTime = 20;
+constexpr int ShareOfTime = 20;
+constexpr std::chrono::seconds LongestPause(10);
 
 } // namespace
 
@@ -24,12 +26,27 @@ void SetFragmentState(HVNodePtr& fragment, FragmentState state)
     fragment.SetLongAttribute(L"State", int32_t(state));
 }
 
+void ForEachFragment(const HVNodePtr& root, const std::function<void(HVNodePtr&)>& visit)
+{
+    if (!root)
+        return;
+    root.ForEachChild([&](HVNodePtr& child) {
+        if (child.GetType() == L"Fragment")
+            visit(child);
+    });
+}
+
 void DownloadProgress::Open(const std::wstring& path)
 {
     SetRoot({});
+    {
+        std::lock_guard lock(m_obsoleteMutex);
+        m_obsoleteFiles.clear();
+    }
     std::lock_guard lock(m_saveMutex);
     m_path = path;
     m_discarded = false;
+    m_nextSave = {};
     m_unsavedSteps = false;
 }
 
@@ -46,31 +63,33 @@ void DownloadProgress::SetRoot(const HVNodePtr& root)
     std::swap(m_root, newRoot);
 }
 
-void DownloadProgress::ForEachFragment(const std::function<void(HVNodePtr&)>& visit) const
-{
-    const HVNodePtr root = GetRoot();
-    if (!root)
-        return;
-    root.ForEachChild([&](HVNodePtr& child) {
-        if (child.GetType() == L"Fragment")
-            visit(child);
-    });
-}
-
 void DownloadProgress::Save()
 {
     std::lock_guard lock(m_saveMutex);
     SaveLocked();
 }
 
+void DownloadProgress::TrySave()
+{
+    std::lock_guard lock(m_saveMutex);
+    TrySaveLocked();
+}
+
 void DownloadProgress::SaveWhenDue()
 {
     m_unsavedSteps = true;
     std::unique_lock lock(m_saveMutex, std::try_to_lock);
-    if (!lock)
-        return; // somebody is saving: the next call takes this change along
-    if (uint64_t(QueryPerformanceCounter()) - m_lastSaveEnd >= m_lastSaveDuration * ShareOfTime)
+    if (lock && Clock::now() >= m_nextSave)
+        TrySaveLocked();
+}
+
+void DownloadProgress::TrySaveLocked()
+{
+    try {
         SaveLocked();
+    } catch (...) {
+        LogCurrentException(L"CDownloadMaster::SaveProgress");
+    }
 }
 
 void DownloadProgress::SaveLocked()
@@ -79,42 +98,75 @@ void DownloadProgress::SaveLocked()
     if (m_discarded || !root)
         return;
 
-    const auto start = uint64_t(QueryPerformanceCounter());
+    const Clock::time_point start = Clock::now();
+    const size_t obsoleteFiles = CountObsoleteFiles();
     m_unsavedSteps = false;
-    size_t obsoleteFiles = 0;
-    {
-        std::lock_guard lock(m_rootMutex);
-        obsoleteFiles = m_obsoleteFiles.size();
+    try {
+        const std::wstring newFile = m_path + L".bak";
+        WriteTree(newFile, root);
+        FlushImage(); // after the states were taken, before anybody can read them
+        const HRES replaced = FileExists(m_path) ? ReplaceFileW(m_path.c_str(), newFile.c_str(), nullptr)
+                                                 : MoveFileW(newFile.c_str(), m_path.c_str());
+        if (replaced.Succeeded())
+            DeleteObsoleteFiles(obsoleteFiles);
+        else // the old file stands and stays true as long as every fragment's own file is kept
+            LogFailed(L"CDownloadMaster::SaveProgress", replaced);
+    } catch (...) {
+        m_unsavedSteps = true;
+        throw;
     }
-    const std::wstring newFile = m_path + L".bak";
-    SaveNodesToFile(newFile, {&root, 1});
-    m_flushImage(); // after the states were taken, before anybody can read them
-    const HRES replaced = FileExists(m_path) ? ReplaceFileW(m_path.c_str(), newFile.c_str(), nullptr)
-                                             : MoveFileW(newFile.c_str(), m_path.c_str());
-    if (replaced.Failed()) {
-        // The old file stands and stays true as long as every fragment's own file is kept.
-        LogFailed(L"CDownloadMaster::SaveProgress", replaced);
-        return;
-    }
+    const Clock::time_point end = Clock::now();
+    m_nextSave = end + std::min<Clock::duration>((end - start) * ShareOfTime, LongestPause);
+}
 
+void DownloadProgress::WriteTree(const std::wstring& path, const HVNodePtr& root)
+{
+    try {
+        SaveNodesToFile(path, {&root, 1});
+    } catch (const HRX& error) {
+        const size_t obsoleteFiles = CountObsoleteFiles();
+        if (error.GetCode() != HRESULT_FROM_WIN32(ERROR_DISK_FULL) || obsoleteFiles == 0)
+            throw;
+        // A crash before the next save costs these fragments. Not to go on would cost more.
+        DeleteObsoleteFiles(obsoleteFiles);
+        SaveNodesToFile(path, {&root, 1});
+    }
+}
+
+void DownloadProgress::FlushImage()
+{
+    try {
+        m_flushImage();
+    } catch (...) {
+        m_discarded = true;
+        throw;
+    }
+}
+
+void DownloadProgress::DeleteAfterSave(const std::wstring& fragmentPath)
+{
+    m_unsavedSteps = true;
+    std::lock_guard lock(m_obsoleteMutex);
+    m_obsoleteFiles.push_back(fragmentPath);
+}
+
+size_t DownloadProgress::CountObsoleteFiles() const
+{
+    std::lock_guard lock(m_obsoleteMutex);
+    return m_obsoleteFiles.size();
+}
+
+void DownloadProgress::DeleteObsoleteFiles(size_t count)
+{
     std::vector<std::wstring> files;
     {
-        std::lock_guard lock(m_rootMutex);
-        const auto end = m_obsoleteFiles.begin() + ptrdiff_t(obsoleteFiles);
+        std::lock_guard lock(m_obsoleteMutex);
+        const auto end = m_obsoleteFiles.begin() + ptrdiff_t(std::min(count, m_obsoleteFiles.size()));
         files.assign(m_obsoleteFiles.begin(), end);
         m_obsoleteFiles.erase(m_obsoleteFiles.begin(), end);
     }
     for (const std::wstring& file : files)
         DeleteFileW(file.c_str());
-
-    m_lastSaveEnd = uint64_t(QueryPerformanceCounter());
-    m_lastSaveDuration = m_lastSaveEnd - start;
-}
-
-void DownloadProgress::DeleteAfterSave(const std::wstring& fragmentPath)
-{
-    std::lock_guard lock(m_rootMutex);
-    m_obsoleteFiles.push_back(fragmentPath);
 }
 
 void DownloadProgress::Discard()

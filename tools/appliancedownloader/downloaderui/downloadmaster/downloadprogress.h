@@ -8,6 +8,7 @@
 #include "general/datalayer/hvnodeptr.h"
 
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -24,6 +25,7 @@ enum class FragmentState : int32_t {
 };
 
 enum class PackageState : int32_t {
+    ListDoubtful = 0, // something failed for good: the site may have another version of the package by now
     ListLoaded = 1,
     AllWritten = 2,
     Verified = 4,
@@ -31,10 +33,12 @@ enum class PackageState : int32_t {
 
 FragmentState GetFragmentState(const HVNodePtr& fragment);
 void SetFragmentState(HVNodePtr& fragment, FragmentState state);
+void ForEachFragment(const HVNodePtr& root, const std::function<void(HVNodePtr&)>& visit); // none in a null tree
 
 class DownloadProgress {
 public:
-    // `flushImage` returns when the image's bytes are on the disk.
+    // `flushImage` returns when the image's bytes are on the disk. When it throws, nothing is saved any more: nobody
+    // knows what the disk has lost.
     explicit DownloadProgress(std::function<void()> flushImage) : m_flushImage(std::move(flushImage)) {}
 
     // Begins anew with another file. Nothing is read or written yet.
@@ -44,33 +48,40 @@ public:
     HVNodePtr GetRoot() const;
     void SetRoot(const HVNodePtr& root);
 
-    void ForEachFragment(const std::function<void(HVNodePtr&)>& visit) const;
-
     void Save();
-    // Saves unless that would take more than a small part of the time: a list of many thousand fragments takes long to
-    // write. What was left out is saved by a later call; a crash until then costs those fragments, nothing else.
+    void TrySave(); // a failure is logged
+    // The same, unless that would take more than a small part of the time: a list of many thousand fragments takes long
+    // to write. What was left out is saved by a later call.
     void SaveWhenDue();
     bool HasUnsavedSteps() const { return m_unsavedSteps; }
 
-    // The file may go as soon as a saved progress no longer needs it.
+    // The fragment stands in the image: its file may go as soon as a saved progress tells so, or when a full disk
+    // leaves no room for saving.
     void DeleteAfterSave(const std::wstring& fragmentPath);
 
     // Nothing is saved from now on: the download is being removed.
     void Discard();
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     void SaveLocked();
+    void TrySaveLocked();
+    void WriteTree(const std::wstring& path, const HVNodePtr& root);
+    void FlushImage();
+    size_t CountObsoleteFiles() const;
+    void DeleteObsoleteFiles(size_t count); // the first so many
 
     const std::function<void()> m_flushImage;
 
-    mutable std::mutex m_rootMutex; // guards the pointer and the list of files, never held for long
+    mutable std::mutex m_rootMutex; // never held for long
     HVNodePtr m_root;
+    mutable std::mutex m_obsoleteMutex; // the same
     std::vector<std::wstring> m_obsoleteFiles;
 
     std::mutex m_saveMutex; // held for a whole save
     std::wstring m_path;
     bool m_discarded = false;
-    uint64_t m_lastSaveEnd = 0; // performance counter
-    uint64_t m_lastSaveDuration = 0;
+    Clock::time_point m_nextSave;
     std::atomic<bool> m_unsavedSteps = false;
 };

@@ -13,6 +13,13 @@ constexpr uint32_t MaximumErrors = 10;
 constexpr uint32_t TimeoutsPerError = 5; // a slow line is no broken one
 constexpr HRESULT TimeoutError = HRESULT_FROM_WIN32(ERROR_WINHTTP_TIMEOUT);
 
+// People know the status of a refused request by its number; everything else becomes an HRESULT.
+HRES ResultFromTransfer(uint32_t code)
+{
+    constexpr uint32_t StatusCodes = 1000;
+    return code < StatusCodes ? HRES(MakeResult(code)) : HRES(DWORD(code));
+}
+
 } // namespace
 
 void CDownloadMaster::ProcessThread(const std::shared_ptr<FragmentQueue>& queue)
@@ -24,10 +31,9 @@ void CDownloadMaster::ProcessThread(const std::shared_ptr<FragmentQueue>& queue)
             ProcessFragment(fragment, *queue);
         } catch (...) {
             // The error itself could not be counted. The front end ends the run.
-            const HRESULT code = ReportCurrentException();
-            const HRES error = code;
+            const HRES error = ReportCurrentException();
             LogFailed(L"CDownloadMaster::ProcessThread", error);
-            SetError(code, FormatErrorText(error));
+            SetError(error);
         }
         fragment.Release();
     }
@@ -67,7 +73,7 @@ void CDownloadMaster::ProcessFragment(HVNodePtr& fragment, FragmentQueue& queue)
     LogFailed(L"CDownloadMaster::ProcessThread", error);
     if (ProcessError(fragment, error, {}))
         return;
-    if (GetFragmentState(fragment) > FragmentState::Downloading && !FileExists(GetFragmentPath(fragment)))
+    if (!FileExists(GetFragmentPath(fragment)))
         SetFragmentState(fragment, FragmentState::Missing);
     queue.Push(fragment);
 }
@@ -77,7 +83,8 @@ bool CDownloadMaster::DownloadFile(HVNodePtr& fragment)
     TraceScope trace(DBG, L"CDownloadMaster::DownloadFile");
     SetFragmentState(fragment, FragmentState::Downloading);
     const std::wstring url = EscapeUrlText(m_fragmentBaseURL + fragment.GetStringAttribute(L"Name"));
-    CSimpleDownloader downloader;
+    const uint64_t position = fragment.GetULongLongAttribute(L"FilePos");
+    CSimpleDownloader downloader(GetImageSize() - std::min(position, GetImageSize()));
     if (downloader.DownloadFileEx(url, m_workingFolder, m_stop)) {
         SetFragmentState(fragment, FragmentState::Downloaded);
         m_progress.SaveWhenDue();
@@ -88,7 +95,7 @@ bool CDownloadMaster::DownloadFile(HVNodePtr& fragment)
     std::wstring text;
     downloader.GetLastError(code, text);
     SetFragmentState(fragment, FragmentState::Missing);
-    return !ProcessError(fragment, HRES(DWORD(code)), text);
+    return !ProcessError(fragment, ResultFromTransfer(code), text);
 }
 
 bool CDownloadMaster::CheckHash(HVNodePtr& fragment)
@@ -138,26 +145,16 @@ bool CDownloadMaster::ProcessError(HVNodePtr& fragment, const HRES& error, const
             return false;
     }
     if (error.GetCode() == HRESULT_FROM_WIN32(ERROR_DISK_FULL))
-        FreeDiskSpace();
+        m_progress.TrySave(); // lets go of the files of fragments that stand in the image
     const uint32_t errors = fragment.GetULongAttributeOr(L"ErrorsCount", 0) + 1;
     LOG(DBG, name << L" Error count:" << errors);
     if (errors <= MaximumErrors) {
         fragment.SetULongAttribute(L"ErrorsCount", errors);
         return false;
     }
-    SetError(error.GetCode(), text.empty() ? FormatErrorText(error) : text);
+    SetError(error.GetCode(), text.empty() ? FormatErrorText(error, ErrorTextDescriptionOnly) : text);
     SetFragmentState(fragment, FragmentState::GivenUp);
     return true;
-}
-
-// Files of fragments that stand in the image already go with the next save.
-void CDownloadMaster::FreeDiskSpace()
-{
-    try {
-        m_progress.Save();
-    } catch (const HRX& error) {
-        LogFailed(L"CDownloadMaster::FreeDiskSpace", error);
-    }
 }
 
 std::wstring CDownloadMaster::GetFragmentPath(const HVNodePtr& fragment) const

@@ -32,9 +32,10 @@ pplx::task<void> WaitForBody(const http_response& response)
 
 } // namespace
 
-FileRequest::FileRequest(web::uri address, std::wstring targetPath)
+FileRequest::FileRequest(web::uri address, std::wstring targetPath, uint64_t maximumSize)
     : m_address(std::move(address))
     , m_targetPath(std::move(targetPath))
+    , m_maximumSize(maximumSize)
 {
 }
 
@@ -82,7 +83,7 @@ pplx::task<void> FileRequest::Receive(const http_response& response)
     }
     m_contentLength = response.headers().content_length();
     LOG(DBG, L"Content length: " << GetContentLength() << L" Content Type: " << response.headers().content_type());
-    OpenTarget();
+    MakeTarget();
     return WaitForBody(response);
 }
 
@@ -99,11 +100,31 @@ bool FileRequest::FollowsRedirect(const http_response& response)
     return true;
 }
 
-void FileRequest::OpenTarget()
+void FileRequest::MakeTarget()
 {
+    std::lock_guard lock(m_targetMutex);
+    if (m_target == Target::Abandoned)
+        throw pplx::task_canceled();
     DeleteFileW(m_targetPath.c_str());
     const HANDLE file =
         CreateFileW(m_targetPath.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL);
     HRX hr = file != INVALID_HANDLE_VALUE;
-    m_sink->Accept(file);
+    m_target = Target::Made;
+    m_sink->Accept(file, m_maximumSize);
+}
+
+bool FileRequest::Abandon()
+{
+    std::lock_guard lock(m_targetMutex);
+    if (m_target == Target::Made)
+        return false;
+    m_target = Target::Abandoned;
+    return true;
+}
+
+void FileRequest::DeleteTarget()
+{
+    std::lock_guard lock(m_targetMutex);
+    if (m_target == Target::Made)
+        DeleteFileW(m_targetPath.c_str());
 }

@@ -1,26 +1,38 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filesink.h"
 
 #include "common/errorhandling/results.h"
+#include "platform/network.h"
+
+namespace {
+
+constexpr uint64_t MaximumDroppedSize = 1 << 20;
+
+} // namespace
 
 FileSink::FileSink() : Base(std::ios_base::out)
 {
 }
 
-void FileSink::Accept(HANDLE file)
+void FileSink::Accept(HANDLE file, uint64_t maximumSize)
 {
     m_file.emplace(file);
+    m_room = maximumSize;
     m_decided = true;
     m_decision.set();
 }
 
 void FileSink::Refuse()
 {
+    m_room = MaximumDroppedSize;
     m_decided = true;
     m_decision.set();
 }
 
 size_t FileSink::Write(const uint8_t* data, size_t size)
 {
+    if (size > m_room)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
+    m_room -= size;
     if (m_file) {
         DWORD written = 0;
         HRX hr = WriteFile(m_file->Get(), data, DWORD(size), &written);

@@ -17,8 +17,8 @@ class FileSink : public concurrency::streams::details::streambuf_state_manager<u
 public:
     FileSink();
 
-    void Accept(HANDLE file); // closes it in the end
-    void Refuse();            // the body is dropped
+    void Accept(HANDLE file, uint64_t maximumSize); // closes the file in the end; a longer body fails
+    void Refuse();                                  // the body is dropped, unless it is endless
 
     uint64_t GetWritten() const { return m_written; }
 
@@ -61,5 +61,6 @@ private:
     pplx::task_completion_event<void> m_decision;
     std::atomic<bool> m_decided = false;
     std::optional<FileHandle> m_file; // none: the body is dropped
+    uint64_t m_room = 0;              // for what may still come
     std::atomic<uint64_t> m_written = 0;
 };

@@ -50,7 +50,8 @@ std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
 
     ClientTable& table = Table();
     std::lock_guard lock(table.mutex);
-    std::shared_ptr<http_client>& client = table.clients[server.to_string() + " " + proxy.address().to_string()];
+    std::shared_ptr<http_client>& client =
+        table.clients[server.to_string() + " " + proxy.credentials().username() + "@" + proxy.address().to_string()];
     if (!client) {
         http_client_config configuration;
         configuration.set_proxy(proxy);

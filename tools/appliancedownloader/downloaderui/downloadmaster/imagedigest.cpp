@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t BlockSize = 1024 * 1024;
+constexpr size_t BlockSize = 0x40000; // stays in the processor's cache between reading and hashing
 
 } // namespace
 

@@ -2,11 +2,10 @@
 
 #include "common/errorhandling/errorhandling.h"
 
-#include <vector>
-
 namespace {
 
-constexpr size_t BlockSize = 0x100000;
+// Larger writes take several times as long: the system clears and fills memory that has left the processor's cache.
+constexpr DWORD BlockSize = 0x40000;
 
 } // namespace
 
@@ -40,20 +39,20 @@ void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
     HRX hr = fragment.IsValid();
     const std::shared_ptr<FileHandle> image = GetFile();
     CheckPointerOrThrow(image.get());
-    std::vector<std::byte> block(BlockSize);
+    const auto block = std::make_unique_for_overwrite<std::byte[]>(BlockSize);
 
     std::lock_guard lock(m_writeMutex);
     hr = SetFilePointerEx(image->Get(), int64_t(position), nullptr, FILE_BEGIN);
     for (;;) {
         DWORD size = 0;
-        hr = ReadFile(fragment.Get(), block.data(), DWORD(block.size()), &size);
+        hr = ReadFile(fragment.Get(), block.get(), BlockSize, &size);
         if (size == 0)
             return;
         if (position > m_size || size > m_size - position)
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         position += size;
         DWORD written = 0;
-        hr = WriteFile(image->Get(), block.data(), size, &written);
+        hr = WriteFile(image->Get(), block.get(), size, &written);
     }
 }
 

@@ -39,7 +39,9 @@ struct CSimpleDownloader::Cancellation {
     std::atomic<bool> requested = false;
 };
 
-CSimpleDownloader::CSimpleDownloader() : m_cancellation(std::make_unique<Cancellation>())
+CSimpleDownloader::CSimpleDownloader(uint64_t maximumSize)
+    : m_maximumSize(maximumSize)
+    , m_cancellation(std::make_unique<Cancellation>())
 {
 }
 
@@ -103,26 +105,34 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
     LOG(DBG, L"URL:" << url);
     web::uri address(Utf8FromWide(url));
     for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
-        const auto request = std::make_shared<FileRequest>(address, m_targetPath);
+        const auto request = std::make_shared<FileRequest>(address, m_targetPath, m_maximumSize);
         std::future<void> done = request->Send(m_cancellation->source.get_token());
-        for (auto status = std::future_status::timeout; status != std::future_status::ready;) {
-            status = done.wait_for(PollInterval);
-            LogProgress(request->GetWritten(), request->GetContentLength());
-            if (progress)
-                progress(request->GetWritten(), request->GetContentLength());
+        try {
+            WaitFor(*request, done, progress);
+            done.get();
+            if (request->GetWritten() < request->GetContentLength())
+                ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
+        } catch (...) {
+            request->DeleteTarget();
+            throw;
         }
-
-        const bool incomplete = request->GetWritten() < request->GetContentLength();
-        if (incomplete)
-            DeleteFileW(m_targetPath.c_str());
-        done.get();
-        if (incomplete)
-            ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
         if (request->GetRedirect().is_empty())
             return;
         address = request->GetRedirect();
     }
     ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_REDIRECT_FAILED));
+}
+
+void CSimpleDownloader::WaitFor(FileRequest& request, const std::future<void>& done, const ProgressCallback& progress)
+{
+    for (auto status = std::future_status::timeout; status != std::future_status::ready;) {
+        status = done.wait_for(PollInterval);
+        LogProgress(request.GetWritten(), request.GetContentLength());
+        if (progress)
+            progress(request.GetWritten(), request.GetContentLength());
+        if (m_cancellation->requested && request.Abandon())
+            throw pplx::task_canceled();
+    }
 }
 
 void CSimpleDownloader::LogProgress(uint64_t completed, uint64_t total) const
@@ -137,7 +147,8 @@ void CSimpleDownloader::RecordFailure()
     try {
         throw;
     } catch (const HttpStatusError& error) {
-        SetLastError(error.status, WideFromUtf8(error.reason));
+        SetLastError(error.status,
+                     error.reason.empty() ? L"The server refused the request" : WideFromUtf8(error.reason));
     } catch (const web::http::http_exception& error) {
         LOG(DBG, L"Transport error " << error.error_code().value() << L": " << error.what());
         m_certificateRefused = IsCertificateError(error);

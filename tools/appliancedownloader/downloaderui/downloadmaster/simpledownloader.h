@@ -2,22 +2,28 @@
 // Fetches one URL into one file of a folder. One object serves one transfer: take a fresh one for every attempt.
 //
 // The calling thread waits until the transfer is over; the body goes from the network to the file block by block. An
-// older file of the same name is replaced only when the server has answered with success. Redirects are followed, but
-// never from https to http.
+// older file of the same name is replaced only when the server has answered with success; what a failed transfer has
+// written is deleted. Redirects are followed, but never from https to http.
 
 #include "platform/errors.h"
 
 #include <atomic>
 #include <functional>
+#include <future>
 #include <memory>
 #include <string>
+
+class FileRequest;
 
 class CSimpleDownloader {
 public:
     // Called on the waiting thread at least every 500 ms; the total is 0 until the server has told it.
     using ProgressCallback = std::function<void(uint64_t completed, uint64_t total)>;
 
-    CSimpleDownloader();
+    // More than any list needs. A server that never stops sending must not fill the disk.
+    static constexpr uint64_t DefaultMaximumSize = 64 << 20;
+
+    explicit CSimpleDownloader(uint64_t maximumSize = DefaultMaximumSize);
     ~CSimpleDownloader();
     CSimpleDownloader(const CSimpleDownloader&) = delete;
     CSimpleDownloader& operator=(const CSimpleDownloader&) = delete;
@@ -42,10 +48,12 @@ private:
     struct Cancellation;
 
     void Transfer(const std::wstring& url, const ProgressCallback& progress);
+    void WaitFor(FileRequest& request, const std::future<void>& done, const ProgressCallback& progress);
     void LogProgress(uint64_t completed, uint64_t total) const;
     void RecordFailure();
     void SetLastError(uint32_t code, const std::wstring& text);
 
+    const uint64_t m_maximumSize;
     std::atomic<State> m_state = State::Idle;
     std::unique_ptr<Cancellation> m_cancellation;
     std::wstring m_targetPath;

@@ -40,15 +40,31 @@ std::wstring_view WithoutUser(std::wstring_view address)
     return address.substr(address.rfind(L'@') + 1);
 }
 
+// The settings may hold "user:password@host:8080", with escapes in the first two.
+void SetCredentials(web::web_proxy& proxy, std::wstring_view address)
+{
+    const size_t end = address.rfind(L'@');
+    if (end == address.npos)
+        return;
+    const std::wstring_view login = address.substr(0, end);
+    const std::wstring_view user = login.substr(0, login.find(L':'));
+    const std::wstring_view password = login.substr(std::min(login.size(), user.size() + 1));
+    proxy.set_credentials({Utf8FromWide(UnescapeUrlText(user)), Utf8FromWide(UnescapeUrlText(password))});
+}
+
 std::optional<web::web_proxy> ProxyFromText(const std::wstring& text)
 {
     const std::wstring entry = ChooseEntry(text);
     const std::wstring_view address = WithoutScheme(entry);
-    LOG(DBG, L"Proxy:" << WithoutUser(address));
+    const std::wstring_view server = WithoutUser(address);
+    LOG(DBG, L"Proxy:" << server);
     try {
-        const web::uri uri("http://" + Utf8FromWide(address));
-        if (!uri.host().empty())
-            return web::web_proxy(uri);
+        const web::uri uri("http://" + Utf8FromWide(server));
+        if (!uri.host().empty()) {
+            web::web_proxy proxy(uri);
+            SetCredentials(proxy, address);
+            return proxy;
+        }
     } catch (const web::uri_exception&) {
     }
     LOG(WARN, L"The proxy setting names no usable proxy; connecting directly");

@@ -1,0 +1,119 @@
+#include "common/zri/zri_app.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/zri/zri_delayed_signals.h"
+#include "common/zri/zri_message_loop.h"
+#include "common/zri/zri_message_windows.h"
+#include "common/zri/zri_messages.h"
+#include "common/zri/zri_wnd_message_background_thread.h"
+#include "platform/sync.h"
+#include "platform/text.h"
+
+#include <clocale>
+
+ZRILibrary::ZriApplication* GetZRIApplication()
+{
+    // Never destroyed: a program that ends without app_quit must not wait for its threads.
+    static auto& application = *new ZRILibrary::ZriApplication;
+    return &application;
+}
+
+namespace ZRILibrary {
+
+namespace {
+
+void LogProcedureException(const wchar_t* where, UINT message)
+{
+    LogCurrentException(FormatText(L"ZRI: %s (message %u)", where, message));
+}
+
+} // namespace
+
+ZriApplication& get_application()
+{
+    return *GetZRIApplication();
+}
+
+bool ZriApplication::app_start(bool createUiPart)
+{
+    setlocale(LC_ALL, "");
+    SetProcedureExceptionHook(LogProcedureException);
+    const bool hasUiPart = !createUiPart || CreateUiWindow();
+    const bool hasBackground = StartBackgroundThread();
+    zri::signals::emit_signal(this, L"app_start");
+    return hasUiPart && hasBackground;
+}
+
+void ZriApplication::app_quit()
+{
+    clear_delayed_signals();
+    zri::signals::emit_signal(this, L"app_quit");
+    // In this order: a signal for the UI thread must not find the background thread in its place.
+    set_background_message_window(nullptr);
+    set_ui_message_window(nullptr);
+    m_uiWindow.reset();
+    StopBackgroundThread();
+    clear_delayed_signals(); // what arrived meanwhile
+}
+
+BOOL ZriApplication::PreTranslateMessage(MSG* message)
+{
+    if (message->message == WM_MOUSEMOVE && m_uiWindow)
+        m_uiWindow->StartHoverTimer();
+    return FALSE;
+}
+
+bool ZriApplication::CreateUiWindow()
+{
+    m_uiWindow = std::make_unique<CWndMessage>();
+    const HWND window = m_uiWindow->Create();
+    if (!window) {
+        LogFailed(L"ZRILibrary::ZriApplication::app_start", HRES(FALSE));
+        return false;
+    }
+    m_uiWindow->StartHoverTimer();
+    set_ui_message_window(window);
+    return true;
+}
+
+// Returns when the background window stands or has failed: an app_quit that follows at once finds something to end.
+bool ZriApplication::StartBackgroundThread()
+{
+    std::promise<HWND> started;
+    std::future<HWND> window = started.get_future();
+    m_backgroundEnded = false;
+    try {
+        m_backgroundThread =
+            std::thread([this, uiThread = GetCurrentThreadId(), started = std::move(started)]() mutable {
+                try {
+                    CWndMessageBackgroundThread::gui_worker_thread_proc(std::move(started));
+                } catch (...) {
+                    LogCurrentException(L"ZRILibrary::CWndMessageBackgroundThread::gui_worker_thread_proc");
+                }
+                m_backgroundEnded = true;
+                PostThreadMessageW(uiThread, WM_ZRI_MESSAGE, 0, ZRM_WAKE);
+            });
+        m_backgroundWindow = window.get();
+    } catch (...) {
+        LogCurrentException(L"ZRILibrary::ZriApplication::app_start");
+        m_backgroundWindow = nullptr;
+    }
+    set_background_message_window(m_backgroundWindow);
+    return m_backgroundWindow != nullptr;
+}
+
+void ZriApplication::StopBackgroundThread()
+{
+    if (!m_backgroundThread.joinable())
+        return;
+    if (m_backgroundWindow) {
+        LOG(DBG, L"ZRM_QUIT message sending...");
+        SendMessageW(m_backgroundWindow, WM_ZRI_MESSAGE, 0, ZRM_QUIT);
+        LOG(DBG, L"ZRM_QUIT message sent");
+    }
+    // What runs there may be waiting for a window of this thread.
+    answer_messages_until([this] { return m_backgroundEnded.load(); });
+    m_backgroundThread.join();
+}
+
+} // namespace ZRILibrary

@@ -1,0 +1,40 @@
+#pragma once
+// Asynchronous calls: a function that runs later, on the UI thread or off it.
+//
+//     ZRILibrary::AsyncTask(ZRILibrary::OnUiThread, 5, [view = weak_from_this()] { ... }).start();
+
+#include "common/zri/zri_signals_batch.h"
+
+#include <functional>
+#include <memory>
+
+namespace zri {
+class FuncWrapper;
+}
+
+namespace ZRILibrary {
+
+enum AsyncTaskMode { OnUiThread = 1, OnWorkerThread = 2 };
+
+// The task itself may go before its function runs. The thread that made it receives a ZRM_WAKE after each run, so that
+// a loop can look again at what it waits for. What the function throws is logged.
+class AsyncTask final : public SignalBatchBase {
+public:
+    AsyncTask(AsyncTaskMode mode, LONG timeOut, std::function<void()> callable);
+
+    // Each start runs the function once. S_FALSE: it will not run, as the application has not started or has quit.
+    LONG start() { return post(); }
+
+    const std::wstring& name() const override;
+
+protected:
+    LONG run() override;
+    zri::signals::SignalBatchPtr clone() const override;
+
+private:
+    AsyncTask(const AsyncTask&) = default;
+
+    std::shared_ptr<const zri::FuncWrapper> m_wrapper; // shared with every clone
+};
+
+} // namespace ZRILibrary

@@ -1,0 +1,86 @@
+#include "common/zri/zri_delayed_signals.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/zri/zri_message_windows.h"
+#include "common/zri/zri_signals_utils.h"
+#include "platform/window.h"
+
+#include <map>
+#include <mutex>
+
+using zri::signals::SignalBatchPtr;
+
+namespace {
+
+// By the id of the thread timer, which no other timer of the process has.
+class DelayedSignals {
+public:
+    bool add_time_out_signal(UINT_PTR timer, SignalBatchPtr batch)
+    {
+        std::lock_guard lock(m_lock);
+        return m_batches.try_emplace(timer, std::move(batch)).second;
+    }
+
+    SignalBatchPtr take_time_out_signal(UINT_PTR timer)
+    {
+        std::lock_guard lock(m_lock);
+        const auto node = m_batches.extract(timer);
+        return node ? std::move(node.mapped()) : nullptr;
+    }
+
+    void Clear()
+    {
+        std::map<UINT_PTR, SignalBatchPtr> released; // after the lock: batches may hold anything
+        std::lock_guard lock(m_lock);
+        released.swap(m_batches);
+    }
+
+private:
+    std::mutex m_lock;
+    std::map<UINT_PTR, SignalBatchPtr> m_batches;
+};
+
+DelayedSignals& Delayed()
+{
+    static DelayedSignals& signals = *new DelayedSignals; // the background thread may outlive static objects
+    return signals;
+}
+
+void SignalTimeOutProc(HWND, UINT, UINT_PTR timer, DWORD)
+{
+    const TraceScope trace(DBG2, L"ZRI: SignalTimeOutProc");
+    KillTimer(nullptr, timer);
+    SignalBatchPtr batch = Delayed().take_time_out_signal(timer);
+    if (!batch) {
+        LOG(WARN, L"ZRI: posted with timeout signal not found (eventId: " << timer << L")");
+        return;
+    }
+    // Comes back when the thread has no message window any more: the application quits.
+    ForwardSignal(std::move(batch), ZRILibrary::get_current_thread_message_window());
+}
+
+} // namespace
+
+void ZRILibrary::delay_signal(SignalBatchPtr batch, UINT milliseconds)
+{
+    LOG(DBG2, L"ZRI: post signal \"" << batch->name() << L"\" with time out " << milliseconds);
+    const UINT_PTR timer = SetTimer(nullptr, 0, milliseconds, SignalTimeOutProc);
+    Delayed().add_time_out_signal(timer, std::move(batch));
+}
+
+void ZRILibrary::clear_delayed_signals()
+{
+    Delayed().Clear();
+}
+
+SignalBatchPtr ForwardSignal(SignalBatchPtr batch, HWND fallback)
+{
+    const TraceScope trace(DBG2, L"ZRI: ForwardSignal");
+    const HWND target = batch->target_window() ? batch->target_window() : fallback;
+    if (!target)
+        return batch;
+    if (!IsWindow(target))
+        LOG(WARN, L"ZRI: signal target message is not a window " << static_cast<const void*>(target));
+    zri::signals::hand_to_window(std::move(batch), target);
+    return nullptr;
+}

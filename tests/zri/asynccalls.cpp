@@ -1,0 +1,53 @@
+#include "common/zri/zri_async.h"
+#include "common/zri/zri_messages.h"
+#include "tests/foundation/loglines.h"
+#include "tests/zri/applicationfixture.h"
+
+#include <atomic>
+
+namespace {
+
+using namespace std::chrono_literals;
+using ZRILibrary::AsyncTask;
+
+TEST_F(Application, CallsFunctionsLaterOnTheChosenThread)
+{
+    struct Case {
+        ZRILibrary::AsyncTaskMode mode;
+        bool onUiThread;
+    };
+    for (const auto& [mode, onUiThread] : {Case{ZRILibrary::OnUiThread, true}, {ZRILibrary::OnWorkerThread, false}}) {
+        std::atomic<DWORD> thread = 0;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(AsyncTask(mode, 5, [&] { thread = GetCurrentThreadId(); }).start(), S_OK);
+        MSG message; // a loop that only waits for messages notices the end
+        do
+            GetMessageW(&message, nullptr, 0, 0), DispatchMessageW(&message);
+        while (message.hwnd || message.message != WM_ZRI_MESSAGE || message.lParam != ZRM_WAKE);
+        EXPECT_GE(std::chrono::steady_clock::now() - start, 5ms);
+        EXPECT_TRUE(thread);
+        EXPECT_EQ(thread == GetCurrentThreadId(), onUiThread);
+    }
+}
+
+TEST_F(Application, SurvivesWhatAsynchronousCallsThrow)
+{
+    const LogLines log;
+    std::atomic<int> calls = 0;
+    const std::function<void()> failing[] = {
+        [&] { ++calls, ThrowHR(E_ACCESSDENIED); },
+        [&] { ++calls, throw std::runtime_error("no luck"); },
+        [&] { ++calls, throw 1; },
+    };
+    for (const auto& function : failing) {
+        AsyncTask task(ZRILibrary::OnUiThread, 0, function);
+        task.start();
+        task.start();
+    }
+    EXPECT_TRUE(RunUntil([&] { return calls == 6; }));
+    EXPECT_EQ(log.Find(L"ZRI: async: 0x80070005").size(), 2u);
+    EXPECT_EQ(log.Find(L"ZRI: Exception: no luck").size(), 2u);
+    EXPECT_EQ(log.Find(L"ZRI: Unknown exception").size(), 2u);
+}
+
+} // namespace
