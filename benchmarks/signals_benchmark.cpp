@@ -1,12 +1,12 @@
 // How fast signals reach their slots. Goals: 300,000 direct ones with an int argument a second; from another thread,
 // answered, within twice the time of the bare sent message.
 
+#include "common/zri/zri_app.h"
 #include "common/zri/zri_message_windows.h"
+#include "common/zri/zri_messages.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_signals_impl.h"
-#include "common/zri/zri_signals_utils.h"
 #include "general/componentslib/componentslib.h"
-#include "platform/window.h"
 
 #include <benchmark/benchmark.h>
 
@@ -23,25 +23,6 @@ struct Counter {
 };
 
 const ClassSlots counterSlots{L"Counter", make_slot<&Counter::Add>(L"add")};
-
-LRESULT ReceiveSignal(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
-{
-    return message == WM_ZRI_SIGNAL ? zri::signals::CallSignal(zri::signals::adopt_signal(lParam))
-                                    : DefWindowProcW(window, message, wParam, lParam);
-}
-
-HWND CreateReceiver()
-{
-    static const ATOM registered = [] {
-        WNDCLASSEXW description;
-        description.lpfnWndProc = ReceiveSignal;
-        description.lpszClassName = L"SignalReceiver";
-        return RegisterClassExW(&description);
-    }();
-    return registered
-               ? CreateWindowExW(0, L"SignalReceiver", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr)
-               : nullptr;
-}
 
 void DirectSignal(benchmark::State& state)
 {
@@ -62,18 +43,16 @@ void SendToThread(benchmark::State& state, Send&& send)
 {
     std::promise<HWND> created;
     std::thread receiver([&created] {
-        const HWND window = CreateReceiver();
-        ZRILibrary::set_ui_message_window(window);
-        created.set_value(window);
-        MSG message;
-        while (GetMessageW(&message, nullptr, 0, 0) > 0)
-            DispatchMessageW(&message);
+        ZRILibrary::get_application().app_start(true);
+        created.set_value(ZRILibrary::get_ui_message_window());
+        CMessageLoop().Run();
+        ZRILibrary::get_application().app_quit();
     });
     const HWND window = created.get_future().get();
     for (auto _ : state)
         send(window);
     state.SetItemsProcessed(state.iterations());
-    PostMessageW(window, WM_QUIT, 0, 0);
+    PostMessageW(window, WM_ZRI_POST_QUIT, 0, 0);
     receiver.join();
 }
 

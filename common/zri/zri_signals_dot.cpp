@@ -9,6 +9,7 @@
 namespace {
 
 using Entry = std::pair<void*, std::wstring>; // an object and the name of its signal or slot
+using Box = std::pair<std::wstring, void*>;   // one for each class, and for each object that has none
 
 void AppendLine(std::wstring& lines, const std::wstring& line)
 {
@@ -44,10 +45,12 @@ public:
             AppendLine(edges, FormatText(L"\"object_%d\":%s -> \"object_%d\":%s [];", GetNumber(caller.first),
                                          caller.second.c_str(), GetNumber(called.first), called.second.c_str()));
         std::wstring nodes;
-        for (const auto& [className, object] : m_objects)
+        for (const auto& [box, object] : m_objects) {
+            const std::wstring& className = box.first;
             AppendLine(nodes, FormatText(L"\"object_%d\" [ label = \"<path> %s | <class> %s | <addr> %08I64x %s\"];",
                                          GetNumber(object), GetLabel(className).c_str(), className.c_str(),
                                          uint64_t(reinterpret_cast<uintptr_t>(object)), GetPorts(object).c_str()));
+        }
         return L"digraph g {\ngraph [ rankdir=LR, ranksep=3 ];\nnode [ fontsize=8; shape=record ];\n" + nodes + L"\n" +
                edges + L"\n}";
     }
@@ -58,7 +61,8 @@ private:
         const Entry entry(signal.options.target, signal.options.name);
         m_entries.insert(entry);
         const std::wstring className = zri::signals::object_class_name(entry.first);
-        void*& object = m_objects.try_emplace(className, entry.first).first->second;
+        const Box box(className, className.empty() ? entry.first : nullptr);
+        void*& object = m_objects.try_emplace(box, entry.first).first->second;
         object = std::min(object, entry.first);
         for (const CallGraph& target : signal.targets)
             m_calls.emplace(entry, Collect(target));
@@ -78,8 +82,8 @@ private:
 
     std::set<Entry> m_entries;
     std::set<std::pair<Entry, Entry>> m_calls;
-    std::map<std::wstring, void*> m_objects; // by class; one stands for all that have the same
-    std::map<void*, int> m_numbers;          // in the order in which they are met
+    std::map<Box, void*> m_objects;
+    std::map<void*, int> m_numbers; // in the order in which they are met
 };
 
 } // namespace

@@ -45,14 +45,13 @@ void SignalGraph::disconnect(void* source, const std::wstring& signalName, void*
         std::erase(from->targets, to);
 }
 
-bool SignalGraph::set_signal_options(void* object, const std::wstring& name, bool post, bool send, LONG timeOut)
+template <class Change>
+bool SignalGraph::ChangeOptions(void* object, const std::wstring& name, Change&& change)
 {
     {
         std::lock_guard lock(m_mutex);
         if (Vertex* const vertex = Find(object, name)) {
-            vertex->options.post = post;
-            vertex->options.send = send;
-            vertex->options.time_out = timeOut;
+            change(vertex->options);
             return true;
         }
     }
@@ -60,17 +59,18 @@ bool SignalGraph::set_signal_options(void* object, const std::wstring& name, boo
     return false;
 }
 
+bool SignalGraph::set_signal_options(void* object, const std::wstring& name, bool post, bool send, LONG timeOut)
+{
+    return ChangeOptions(object, name, [&](SignalOptions& options) {
+        options.post = post;
+        options.send = send;
+        options.time_out = timeOut;
+    });
+}
+
 bool SignalGraph::set_signal_disabled(void* object, const std::wstring& name, bool disabled)
 {
-    {
-        std::lock_guard lock(m_mutex);
-        if (Vertex* const vertex = Find(object, name)) {
-            vertex->options.disabled = disabled;
-            return true;
-        }
-    }
-    LOG(WARN, L"ZRI: non existent signal: " << name);
-    return false;
+    return ChangeOptions(object, name, [&](SignalOptions& options) { options.disabled = disabled; });
 }
 
 bool SignalGraph::signal_exists(void* object, const std::wstring& name) const
@@ -117,10 +117,10 @@ void SignalGraph::copy_object(void* from, void* to)
     }
     // All the targets first: they keep the order of connection.
     for (Vertex* original : originals)
-        for (size_t i = 0, count = original->targets.size(); i < count; ++i)
-            Connect(twin(original), twin(original->targets[i]));
+        for (Vertex* target : original->targets)
+            Connect(twin(original), twin(target));
     for (Vertex* original : originals)
-        for (Vertex* source : std::vector(original->sources.begin(), original->sources.end()))
+        for (Vertex* source : original->sources)
             if (source->options.target != from)
                 Connect(*source, twin(original));
 }

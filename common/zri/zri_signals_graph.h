@@ -60,6 +60,8 @@ private:
 
     Vertex* Find(void* object, const std::wstring& name) const;
     Vertex& FindOrAdd(void* object, const std::wstring& name);
+    template <class Change>
+    bool ChangeOptions(void* object, const std::wstring& name, Change&& change);
     static void Connect(Vertex& source, Vertex& target);
     static CallGraph MakeTree(const Vertex& vertex, std::vector<const Vertex*>& path);
 

@@ -42,7 +42,7 @@ public:
     void Added(const List& list, Item* item)
     {
         constexpr size_t shortList = 16;
-        if (list.size() <= shortList)
+        if (!m_table && list.size() <= shortList)
             return;
         if (m_table && list.size() * 3 <= m_table->size() * 2) {
             Insert(*m_table, {HashName(item->Name()), item});

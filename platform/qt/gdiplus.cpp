@@ -88,13 +88,12 @@ void TextureBrush::Fill(Target& target) const
     const auto bitmap = FindObjectOf<BitmapObject>(m_image->GetBitmap());
     if (!bitmap)
         return;
-    bitmap->surface->EndPainting();
     target.painter.setClipPath(target.path, Qt::IntersectClip);
     target.painter.setTransform(
         QTransform(m_matrix[0], m_matrix[1], m_matrix[2], m_matrix[3], m_matrix[4], m_matrix[5]), true);
     target.painter.setRenderHint(QPainter::SmoothPixmapTransform, true);
-    target.painter.setOpacity(m_alpha / 255.0);
-    target.painter.drawImage(QPoint(), bitmap->surface->image);
+    const QRect whole = bitmap->surface->image.rect();
+    DrawSurface(target.painter, whole, *bitmap->surface, whole, m_alpha / 255.0);
 }
 
 void TextureBrush::Prepend(double m11, double m12, double m21, double m22, double dx, double dy)

@@ -39,7 +39,8 @@ HWND MoveCapture(InputState& input, HWND window)
 HWND SetCapture(HWND handle)
 {
     InputState* const input = CurrentInput();
-    return input && FindOwnWindow(handle) ? MoveCapture(*input, handle) : nullptr;
+    const WindowPtr window = FindOwnWindow(handle);
+    return input && window && !window->destroying ? MoveCapture(*input, handle) : nullptr;
 }
 
 BOOL ReleaseCapture()

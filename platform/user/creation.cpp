@@ -13,15 +13,13 @@ namespace User {
 
 namespace {
 
-constexpr int largestSide = 0x7FFF; // mouse positions have 16 bits
-
 // Children and popups start without a size; a main window takes three quarters of the screen, in its middle.
 RECT StartPlace(const CREATESTRUCTW& wish, bool onScreen)
 {
     int x = wish.x == CW_USEDEFAULT ? 0 : wish.x;
     int y = wish.x == CW_USEDEFAULT || wish.y == CW_USEDEFAULT ? 0 : wish.y;
-    int width = wish.cx == CW_USEDEFAULT ? 0 : std::clamp(wish.cx, 0, largestSide);
-    int height = wish.cx == CW_USEDEFAULT || wish.cy == CW_USEDEFAULT ? 0 : std::clamp(wish.cy, 0, largestSide);
+    int width = wish.cx == CW_USEDEFAULT ? 0 : std::clamp(wish.cx, 0, LargestSide);
+    int height = wish.cx == CW_USEDEFAULT || wish.cy == CW_USEDEFAULT ? 0 : std::clamp(wish.cy, 0, LargestSide);
     MONITORINFO monitor{.cbSize = sizeof(MONITORINFO), .rcMonitor = {}, .rcWork = {}, .dwFlags = 0};
     if (onScreen && !(wish.style & WS_POPUP) &&
         GetMonitorInfoW(MonitorFromPoint({}, MONITOR_DEFAULTTOPRIMARY), &monitor)) {
@@ -38,24 +36,34 @@ RECT StartPlace(const CREATESTRUCTW& wish, bool onScreen)
     return {x, y, x + width, y + height};
 }
 
-// Null with a last error when the window cannot hang where it is wished.
+// Hangs the window below its parent, or beside it as its owner. FALSE with a last error when that cannot be: nothing new
+// comes to a window that is ending.
+bool Attach(Window& window, const CREATESTRUCTW& wish)
+{
+    window.messageOnly = wish.hwndParent == HWND_MESSAGE;
+    if (window.messageOnly)
+        return true;
+    const WindowPtr parent = wish.hwndParent ? FindOwnWindow(wish.hwndParent) : nullptr;
+    if (!parent && wish.hwndParent)
+        return false;
+    const bool child = wish.style & WS_CHILD;
+    if (child ? !parent || parent->destroying : parent && parent->Root().destroying)
+        return FailWith(ERROR_INVALID_WINDOW_HANDLE);
+    if (child) {
+        window.parent = parent;
+        window.messageOnly = parent->messageOnly;
+    } else if (parent) {
+        window.owner = FindWindowObject(parent->Root().handle);
+    }
+    return true;
+}
+
+// Null with a last error.
 WindowPtr MakeWindow(const WindowClassPtr& windowClass, const CREATESTRUCTW& wish)
 {
     const auto window = std::make_shared<Window>();
-    window->messageOnly = wish.hwndParent == HWND_MESSAGE;
-    const WindowPtr parent = window->messageOnly || !wish.hwndParent ? nullptr : FindOwnWindow(wish.hwndParent);
-    if (!parent && wish.hwndParent && !window->messageOnly)
+    if (!Attach(*window, wish))
         return nullptr;
-    if (wish.style & WS_CHILD && !window->messageOnly) {
-        if (!parent || parent->destroying) {
-            FailWith(ERROR_INVALID_WINDOW_HANDLE);
-            return nullptr;
-        }
-        window->parent = parent;
-        window->messageOnly = parent->messageOnly;
-    } else if (parent) {
-        window->owner = FindWindowObject(parent->Root().handle);
-    }
     if (!window->messageOnly && !StartHost()) {
         FailWith(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
         return nullptr;

@@ -13,10 +13,13 @@ using namespace User;
 
 HCURSOR LoadCursorW(Module*, StandardCursor cursor)
 {
-    static std::array<CursorObject, size_t(StandardCursor::Wait) + 1> cursors;
-    CursorObject& found = cursors[size_t(cursor)];
-    found.shape = cursor;
-    return &found;
+    static auto cursors = [] {
+        std::array<CursorObject, size_t(StandardCursor::Wait) + 1> all;
+        for (size_t index = 0; index < all.size(); ++index)
+            all[index].shape = StandardCursor(index);
+        return all;
+    }();
+    return &cursors[size_t(cursor)];
 }
 
 HCURSOR LoadCursorW(Module* module, const wchar_t* name)

@@ -20,7 +20,11 @@ LRESULT PassToParent(const WindowPtr& window, UINT message, WPARAM wParam, LPARA
 
 LRESULT SetText(const WindowPtr& window, const wchar_t* text)
 {
-    window->text = text ? text : L"";
+    std::wstring changed = text ? text : L"";
+    {
+        const auto lock = LockWindows(); // other threads look for windows by their titles
+        window->text.swap(changed);
+    }
     if (window->native)
         window->native->SetTitle(window->text);
     return TRUE;

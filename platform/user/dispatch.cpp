@@ -144,7 +144,8 @@ LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 LRESULT DispatchMessageW(const MSG* message)
 {
     if (message->message == WM_TIMER && message->lParam) {
-        RunTimerProcedure(*message);
+        if (!message->hwnd || IsWindow(message->hwnd))
+            RunTimerProcedure(*message);
         return 0;
     }
     LRESULT result = 0;

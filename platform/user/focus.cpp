@@ -64,22 +64,36 @@ WindowPtr Successor(const Window& leaving)
     return nullptr;
 }
 
+bool CanFocus(const Window& window)
+{
+    for (const Window* part = &window; part; part = part->parent.get())
+        if (part->IsDisabled() || part->destroying || part->messageOnly)
+            return false;
+    return true;
+}
+
+// A child leaves the keyboard to its parent, any other window to the one that is active next.
 void PassOnKeyboard(InputState& input, Window& window)
 {
-    if (window.parent) {
-        const bool parentStays = !window.parent->destroying && !window.parent->IsDisabled();
-        if (LiesInside(input.focus, window))
-            MoveFocus(input, parentStays ? window.parent->handle : nullptr);
-        return;
+    if (input.active == window.handle) {
+        const WindowPtr next = Successor(window);
+        if (next)
+            next->native->Activate();
+        MoveActivation(input, next.get());
     }
-    if (input.active != window.handle)
+    if (!LiesInside(input.focus, window))
         return;
-    const WindowPtr next = Successor(window);
-    if (next)
-        next->native->Activate();
-    MoveActivation(input, next.get());
-    if (LiesInside(input.focus, window))
-        MoveFocus(input, next ? next->handle : nullptr);
+    const WindowPtr heir = window.parent ? window.parent : FindWindowObject(input.active);
+    MoveFocus(input, heir && CanFocus(*heir) ? heir->handle : nullptr);
+}
+
+// The system only knows the window with the frame: a popup of it that had the keyboard gets it back.
+WindowPtr LastPopupOf(const InputState& input, const Window& root)
+{
+    const WindowPtr last = FindWindowObject(input.active ? input.active : input.focusToRestore);
+    const WindowPtr popup = last ? FindWindowObject(last->Root().handle) : nullptr;
+    const bool owned = popup && popup.get() != &root && GetAncestor(popup->handle, GA_ROOTOWNER) == root.handle;
+    return owned && popup->IsVisible() && !popup->destroying ? popup : nullptr;
 }
 
 } // namespace
@@ -87,7 +101,7 @@ void PassOnKeyboard(InputState& input, Window& window)
 void ActivateByProgram(Window& root)
 {
     InputState& input = *CurrentInput();
-    if (input.active == root.handle || !root.native || !input.foreground)
+    if (input.active == root.handle || !root.native || root.destroying || !input.foreground)
         return;
     root.native->Activate();
     MoveActivation(input, &root);
@@ -109,11 +123,8 @@ void ActivateBySystem(Window* root)
         MoveFocus(input, nullptr);
         return;
     }
-    // The system only knows the main window; a popup of it that has the keyboard keeps it.
-    const WindowPtr active = FindWindowObject(input.active);
-    const WindowPtr owner = active ? active->owner.lock() : nullptr;
-    if (!owner || &owner->Root() != root)
-        MoveActivation(input, root);
+    const WindowPtr popup = LastPopupOf(input, *root);
+    MoveActivation(input, popup ? popup.get() : root);
 }
 
 void FocusActivated(Window& window)
@@ -163,18 +174,17 @@ HWND SetFocus(HWND handle)
     const WindowPtr window = FindOwnWindow(handle);
     if (!window)
         return nullptr;
-    for (const Window* part = window.get(); part; part = part->parent.get())
-        if (part->IsDisabled() || part->destroying || part->messageOnly) {
-            FailWith(ERROR_INVALID_PARAMETER);
-            return nullptr;
-        }
+    if (!CanFocus(*window)) {
+        FailWith(ERROR_INVALID_PARAMETER);
+        return nullptr;
+    }
     if (!input->foreground) { // the wish holds for when the user comes back
         input->focusToRestore = handle;
         return nullptr;
     }
     const HWND before = input->focus;
     ActivateByProgram(window->Root());
-    if (input->focus != handle)
+    if (input->focus != handle && CanFocus(*window)) // its activation may have ended it
         MoveFocus(*input, handle);
     return before;
 }

@@ -48,14 +48,14 @@ void LayOut(const WindowPtr& window, const RECT& oldRect, WINDOWPOS& change)
 
 RECT NewRect(const Window& window, const WINDOWPOS& change)
 {
-    RECT rect = window.rect;
-    if (!(change.flags & SWP_NOMOVE))
-        rect = Moved(rect, change.x - rect.left, change.y - rect.top);
-    if (!(change.flags & SWP_NOSIZE)) {
-        rect.right = rect.left + std::max(change.cx, 0);
-        rect.bottom = rect.top + std::max(change.cy, 0);
-    }
-    return rect;
+    constexpr int farthest = 1 << 28; // places add up from parent to child
+    const SIZE size = window.Size();
+    const bool moves = !(change.flags & SWP_NOMOVE);
+    const bool resizes = !(change.flags & SWP_NOSIZE);
+    const int left = moves ? std::clamp(change.x, -farthest, farthest) : window.rect.left;
+    const int top = moves ? std::clamp(change.y, -farthest, farthest) : window.rect.top;
+    return {left, top, left + (resizes ? std::clamp(change.cx, 0, LargestSide) : size.cx),
+            top + (resizes ? std::clamp(change.cy, 0, LargestSide) : size.cy)};
 }
 
 // Everything but showing and hiding. The window may be gone afterwards.

@@ -9,6 +9,8 @@ namespace User {
 constexpr UINT SWP_NOCLIENTSIZE = 0x0800;
 constexpr UINT SWP_NOCLIENTMOVE = 0x1000;
 
+constexpr int LargestSide = 0x7FFF; // mouse positions have 16 bits
+
 // Asks a new window for its client area.
 void LayOutNewWindow(const WindowPtr& window);
 

@@ -75,6 +75,7 @@ bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
             HandleSystemEvent(*input, record);
             continue;
         }
+        const POINT pointerBefore = input->pointer;
         if (IsMouse(record.kind))
             input->pointer = record.point;
         const Fetched fetched =
@@ -83,18 +84,22 @@ bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
             NoteKeys(*input, record);
             continue;
         }
-        const bool taken = filter.Takes(message.hwnd, message.message);
-        if (!taken || !remove || fetched == Fetched::MessageBefore)
+        const bool found = filter.Takes(message.hwnd, message.message);
+        const bool taken = found && remove;
+        if (!taken || fetched == Fetched::MessageBefore)
             records.insert(records.begin() + ptrdiff_t(std::min(index, records.size())), record);
-        if (taken) {
+        if (found) {
             message.time = record.time;
             message.pt = input->pointer;
-            if (remove && fetched == Fetched::Message)
-                NoteKeys(*input, record);
-            if (remove && IsMouse(record.kind))
-                AcceptMouse(*input, record, message);
-            return true;
         }
+        if (!taken) // only looked at: the handler that runs now still asks for its own pointer
+            input->pointer = pointerBefore;
+        if (taken && fetched == Fetched::Message)
+            NoteKeys(*input, record);
+        if (taken && IsMouse(record.kind))
+            AcceptMouse(*input, record, message);
+        if (found)
+            return true;
         ++index;
     }
     return false;

@@ -92,6 +92,7 @@ BOOL TranslateMessage(const MSG* message)
     record.character = character;
     record.time = message->time;
     input->records.push_front(record);
+    MessageQueue::Current().NoteNews();
     return TRUE;
 }
 

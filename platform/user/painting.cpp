@@ -121,12 +121,12 @@ bool TakePaint(const MessageFilter& filter, MSG& message)
     return found;
 }
 
-std::optional<Clock::time_point> NextPaint()
+std::optional<Clock::time_point> NextPaint(const MessageFilter& filter)
 {
     std::optional<Clock::time_point> next;
-    if (anyDue && CurrentHost())
-        WalkVisible(OwnTopLevelWindows(), [&next](const WindowPtr& window) {
-            if (IsDue(*window) && (!next || window->nextPaint < *next))
+    if (anyDue && CurrentHost() && filter.TakesNumber(WM_PAINT))
+        WalkVisible(OwnTopLevelWindows(), [&](const WindowPtr& window) {
+            if (IsDue(*window) && filter.TakesWindow(window->handle) && (!next || window->nextPaint < *next))
                 next = window->nextPaint;
             return false;
         });

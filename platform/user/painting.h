@@ -26,6 +26,6 @@ bool TakePaint(const MessageFilter& filter, MSG& message);
 // keep the loop from everything that comes after painting.
 void DelayRepaint(HWND window);
 // When the next window that paints all the time may do so again.
-std::optional<std::chrono::steady_clock::time_point> NextPaint();
+std::optional<std::chrono::steady_clock::time_point> NextPaint(const MessageFilter& filter);
 
 } // namespace User

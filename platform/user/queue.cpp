@@ -108,7 +108,7 @@ std::shared_ptr<MessageQueue> MessageQueue::Of(DWORD thread)
 // Wakes the thread wherever it waits. The lock is free afterwards: a pump is foreign code.
 void MessageQueue::Notify(std::unique_lock<std::mutex>& lock)
 {
-    m_news = true;
+    ++m_arrivals;
     MessagePump* const pump = std::exchange(m_sleepingPump, nullptr);
     lock.unlock();
     m_changed.notify_all();
@@ -217,16 +217,16 @@ void MessageQueue::Finish(const SentMessagePtr& message, SentMessage::State stat
     sender.m_changed.notify_all();
 }
 
-void MessageQueue::StartLook()
+uint64_t MessageQueue::Arrivals()
 {
     const std::lock_guard lock(m_lock);
-    m_news = false;
+    return m_arrivals;
 }
 
 void MessageQueue::NoteNews()
 {
     const std::lock_guard lock(m_lock);
-    m_news = true;
+    ++m_arrivals;
 }
 
 void MessageQueue::RunSentMessages()
@@ -296,11 +296,11 @@ bool MessageQueue::TakeTimer(const MessageFilter& filter, bool remove, MSG& mess
     return true;
 }
 
-void MessageQueue::Rest(const MessageFilter& filter, MessagePump* pump,
+void MessageQueue::Rest(uint64_t seen, const MessageFilter& filter, MessagePump* pump,
                         std::optional<TimerList::Clock::time_point> until)
 {
     std::unique_lock lock(m_lock);
-    if (m_news)
+    if (m_arrivals != seen)
         return;
     if (filter.TakesNumber(WM_TIMER)) {
         const auto next =
@@ -309,7 +309,7 @@ void MessageQueue::Rest(const MessageFilter& filter, MessagePump* pump,
             until = next;
     }
     if (!pump) {
-        const auto arrived = [this] { return m_news; };
+        const auto arrived = [&] { return m_arrivals != seen; };
         if (until)
             m_changed.wait_until(lock, *until, arrived);
         else

@@ -66,14 +66,17 @@ public:
 
     // For the queue's own thread.
     void PostQuit(int exitCode);
-    void StartLook(); // what arrives from here on keeps the next Rest short
-    void NoteNews();  // something that the queue does not hold itself has arrived
+    // How much has arrived so far. What comes while a loop looks for its message ends its next Rest, also when a loop
+    // inside one of the handlers on the way has seen it and left it.
+    uint64_t Arrivals();
+    void NoteNews(); // something that the queue does not hold itself has arrived
     void RunSentMessages();
     bool TakePosted(const MessageFilter& filter, bool remove, MSG& message);
     bool TakeQuit(bool remove, MSG& message);
     bool TakeTimer(const MessageFilter& filter, bool remove, MSG& message);
-    // Waits until something has arrived since StartLook, or a wanted timer is due, or `until` is reached.
-    void Rest(const MessageFilter& filter, MessagePump* pump, std::optional<TimerList::Clock::time_point> until);
+    // Waits until there are more arrivals than those seen, or a wanted timer is due, or `until` is reached.
+    void Rest(uint64_t seen, const MessageFilter& filter, MessagePump* pump,
+              std::optional<TimerList::Clock::time_point> until);
     // Waits for the answer and runs what is sent to this thread meanwhile. FALSE: undelivered.
     bool WaitForAnswer(SentMessage& message);
 
@@ -90,7 +93,7 @@ private:
     std::deque<SentMessagePtr> m_sent;
     TimerList m_timers;
     std::optional<int> m_exitCode;
-    bool m_news = false;
+    uint64_t m_arrivals = 0;
     bool m_closed = false;
     MessagePump* m_sleepingPump = nullptr; // set while the thread waits there
 };

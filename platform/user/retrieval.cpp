@@ -33,7 +33,6 @@ bool TakeMessage(const MessageFilter& filter, bool remove, bool always, MSG& mes
 {
     MessageQueue& queue = MessageQueue::Current();
     MessagePump* const pump = OwnPump();
-    queue.StartLook();
     WorkPump(pump, false);
     queue.RunSentMessages();
     if (queue.TakePosted(filter, remove, message))
@@ -83,8 +82,9 @@ BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last)
         return -1;
     }
     const MessageFilter filter = {window, first, last};
-    while (!TakeMessage(filter, true, true, *message))
-        MessageQueue::Current().Rest(filter, OwnPump(), filter.TakesNumber(WM_PAINT) ? NextPaint() : std::nullopt);
+    MessageQueue& queue = MessageQueue::Current();
+    for (uint64_t seen = queue.Arrivals(); !TakeMessage(filter, true, true, *message); seen = queue.Arrivals())
+        queue.Rest(seen, filter, OwnPump(), NextPaint(filter));
     Stamp(*message);
     MessagePosition() = DWORD(MAKELPARAM(uintptr_t(message->pt.x), uintptr_t(message->pt.y)));
     return message->message != WM_QUIT;

@@ -15,7 +15,7 @@ using Kind = InputRecord::Kind;
 void HandleSystemEvent(InputState& input, const InputRecord& record)
 {
     const WindowPtr window = FindWindowObject(record.window);
-    if (!window || !window->native)
+    if (!window || !window->native || window->destroying)
         return;
     switch (record.kind) {
     case Kind::Activated:

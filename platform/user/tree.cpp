@@ -65,8 +65,12 @@ bool EnumerateTree(const WindowPtr& parent, WNDENUMPROC callback, LPARAM paramet
 
 HWND FindLocalWindow(std::wstring_view className, const wchar_t* title)
 {
+    const auto hasTitle = [title](const Window& window) {
+        const auto lock = LockWindows();
+        return !title || window.text == title;
+    };
     for (const WindowPtr& window : TopLevelWindows())
-        if (EqualNoCase(window->windowClass->name, className) && (!title || window->text == title))
+        if (EqualNoCase(window->windowClass->name, className) && hasTitle(*window))
             return window->handle;
     return nullptr;
 }

@@ -134,7 +134,9 @@ TEST(HVNode, ManyChildrenStayInOrderAndAreFoundByName)
     }
     parent.RemoveAllChildren();
     EXPECT_EQ(parent.GetChildCount(), 0u);
-    parent.AddChild(make_node(L"renamed 0"));
+    const HVNodePtr again = make_node(L"renamed 0");
+    parent.AddChild(again);
+    EXPECT_EQ(parent.GetChild(L"renamed 0"), again);
 }
 
 TEST(HVNode, ChildrenOutliveTheirParent)
@@ -190,6 +192,10 @@ TEST(HVNode, ManyAttributesInAnyOrder)
     EXPECT_EQ(names.size(), 500u);
     EXPECT_TRUE(std::is_sorted(names.begin(), names.end()));
     EXPECT_EQ(node.GetStringAttribute(name(3)), L"xxxxx");
+    for (const std::wstring& each : names)
+        node.RemoveAttribute(each, true);
+    node.SetLongAttribute(L"first again", 1);
+    EXPECT_EQ(node.GetLongAttribute(L"first again"), 1);
 }
 
 TEST(HVNode, SettingAnAttributeFlagsIt)

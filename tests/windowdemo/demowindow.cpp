@@ -58,11 +58,12 @@ void DemoWindow::Fill()
     SendMessageW(rich, EM_AUTOURLDETECT, AURL_ENABLEURL, 0);
     SendMessageW(rich, EM_SETEVENTMASK, 0, ENM_LINK);
     RichEditWindow(rich).SetText(RichText);
-    m_date = AddControl(L"SysDateTimePick32", DTS_SHORTDATECENTURYFORMAT, L"Date", {24, 376, 224, 404});
+    m_date = AddControl(L"SysDateTimePick32", 0, L"Date", {24, 376, 224, 404});
     SYSTEMTIME day{};
     day.wYear = 2024;
     day.wMonth = 2;
     day.wDay = 29;
+    SendMessageW(m_date, DTM_SETFORMATW, 0, reinterpret_cast<LPARAM>(L"dd.MM.yyyy"));
     SendMessageW(m_date, DTM_SETSYSTEMTIME, GDT_VALID, reinterpret_cast<LPARAM>(&day));
     AddTip(m_date, L"A day of the year. The arrow keys change the part under the caret.");
     const HWND label = AddControl(L"STATIC", 0, L"Label", {240, 376, 416, 404}, L"A text in a window");

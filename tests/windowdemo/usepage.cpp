@@ -103,7 +103,7 @@ void UsePage(DemoUser& user)
     EXPECT_TRUE(user.Hears("link clicked"));
     user.Click({40, 390});
     user.Press("Up");
-    EXPECT_TRUE(user.Hears("date 1 Feb 2024"));
+    EXPECT_TRUE(user.Hears("date 01.02.2024"));
     user.Drag({400, 20}, {430, 35}); // the header moves the window
     ExpectPage(user.See());
 }

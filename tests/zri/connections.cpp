@@ -1,7 +1,6 @@
 // Which connections a signal follows, and with which arguments.
 
 #include "common/zri/zri_signals_dot.h"
-#include "tests/foundation/loglines.h"
 #include "tests/zri/signalfixture.h"
 
 namespace {
@@ -143,15 +142,14 @@ TEST_F(Signals, DoNothingWithoutTheComponentsLibrary)
 {
     Receiver receiver;
     connect_signal(&receiver, L"start", &receiver, L"on_signal");
-    const LogLines log;
     ComponentsLibShutdown();
-    EXPECT_EQ(log.Find(L"ZRI: SignalSlots.Holder ref released").size(), 1u);
-    EXPECT_EQ(log.Find(L"ZRI: dangling signals").size(), 1u);
+    EXPECT_EQ(CountLogged(L"ZRI: SignalSlots.Holder ref released"), 1u);
+    EXPECT_EQ(CountLogged(L"ZRI: dangling signals"), 1u);
     EXPECT_EQ(emit_signal(&receiver, L"start"), S_FALSE);
-    EXPECT_EQ(log.Find(L"ZRI: SignalSlots.SignalGraph ref acquire failed").size(), 1u);
+    EXPECT_EQ(CountLogged(L"ZRI: SignalSlots.SignalGraph ref acquire failed"), 1u);
     StartComponents();
     EXPECT_EQ(emit_signal(&receiver, L"start"), S_OK);
-    EXPECT_EQ(log.Find(L"ZRI: SignalSlots.Holder ref acquired").size(), 1u);
+    EXPECT_EQ(CountLogged(L"ZRI: SignalSlots.Holder ref acquired"), 2u);
     EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});
 }
 

@@ -1,13 +1,10 @@
 // Signals between threads, and to objects that come and go.
 
-#include "tests/foundation/loglines.h"
 #include "tests/zri/signalfixture.h"
 
-#include <atomic>
 #include <chrono>
 #include <future>
 #include <optional>
-#include <thread>
 
 namespace {
 
@@ -95,56 +92,6 @@ TEST_F(Signals, NeverReachALaterObjectAtTheSameAddress)
     post_signal(&*receiver, L"on_signal");
     MessageWindow::RunPending();
     EXPECT_EQ(receiver->TakeCalls(), Calls{L"signal"});
-}
-
-// Threads raise signals while objects die and are connected anew: what was accepted arrives once, in place and in time.
-TEST_F(Signals, SurviveObjectsThatComeAndGo)
-{
-    constexpr int threadCount = 4;
-    constexpr int rounds = 2000;
-    const std::thread::id uiThread = std::this_thread::get_id();
-    const MessageWindow window;
-    static std::atomic<int> calls;
-    static std::atomic<int> misplaced;
-    struct Counter {
-        explicit Counter(std::thread::id ownThread) : thread(ownThread) {}
-        void Count()
-        {
-            ++calls;
-            misplaced += std::this_thread::get_id() != thread;
-        }
-        std::thread::id thread;
-        SignalObject signalObject{this, L"Counter"};
-    };
-    static const ClassSlots slots{L"Counter", make_slot<&Counter::Count>(L"count")};
-    calls = misplaced = 0;
-
-    Counter permanent(uiThread);
-    std::optional<Counter> transient(uiThread);
-    Counter* const address = &*transient;
-    std::atomic<int> accepted = 0;
-    std::atomic<int> running = threadCount;
-    std::vector<std::thread> threads;
-    for (int i = 0; i < threadCount; ++i)
-        threads.emplace_back([&, i] {
-            for (int round = 0; round < rounds; ++round) {
-                const bool send = (round + i) % 2;
-                accepted += (send ? emit_signal(&permanent, L"count") : post_signal(&permanent, L"count")) == S_OK;
-                send ? post_signal(address, L"go") : emit_signal(address, L"go");
-            }
-            --running;
-        });
-    while (running) {
-        transient.emplace(uiThread);
-        ZRILibrary::connect_signal(address, L"go", address, L"unknown");
-        MessageWindow::RunPending();
-    }
-    for (std::thread& thread : threads)
-        thread.join();
-    MessageWindow::RunPending();
-    EXPECT_EQ(accepted, threadCount * rounds);
-    EXPECT_EQ(calls, accepted);
-    EXPECT_EQ(misplaced, 0);
 }
 
 } // namespace

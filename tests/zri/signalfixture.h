@@ -9,6 +9,7 @@
 #include "general/componentslib/componentslib.h"
 #include "platform/text.h"
 #include "platform/window.h"
+#include "tests/foundation/loglines.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +30,11 @@ protected:
         configuration.SetStringAttribute(L"File", L"ZRI.HVINC");
         HRX hr = ComponentsLibInitialize(configuration.Get(), SetAppRunning);
     }
+
+    size_t CountLogged(std::wstring_view text) const { return m_log.Find(text).size(); }
+
+private:
+    const LogLines m_log; // outlives the threads that log
 };
 
 class Receiver {

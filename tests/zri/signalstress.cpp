@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cstdlib>
+#include <future>
 #include <optional>
 #include <thread>
 
@@ -59,6 +60,18 @@ private:
 
 const ClassSlots targetSlots{L"StressTarget", make_slot<&Target::Count>(L"count")};
 
+// Returns when the function has run or was dropped. Without it, posted signals would pile up.
+void WaitForCall(ZRILibrary::AsyncTaskMode mode, const std::function<void()>& function)
+{
+    auto end = std::make_shared<std::promise<void>>();
+    const std::future<void> ended = end->get_future();
+    ZRILibrary::AsyncTask(mode, 0, [function, end = std::move(end)] {
+        function();
+        end->set_value();
+    }).start();
+    ended.wait();
+}
+
 void RaiseSignals(Target* target, Target* transient, const std::atomic<bool>& stop)
 {
     CallBook& book = shared->book;
@@ -73,9 +86,8 @@ void RaiseSignals(Target* target, Target* transient, const std::atomic<bool>& st
             SignalBatch(receiver, L"count").add_param(number).post_with_time_out(1);
             break;
         case 2:
-            ZRILibrary::AsyncTask(round % 2 ? ZRILibrary::OnUiThread : ZRILibrary::OnWorkerThread, 0, [=] {
-                emit_signal(target, L"count", number);
-            }).start();
+            WaitForCall(round % 2 ? ZRILibrary::OnUiThread : ZRILibrary::OnWorkerThread,
+                        [=] { emit_signal(target, L"count", number); });
             break;
         default:
             const LONG answer = emit_signal(receiver, L"go", number);
@@ -111,6 +123,7 @@ TEST_F(Signals, SurviveTheApplicationsEndAndEverythingElse)
         ZRILibrary::connect_signal(&*transient, L"go", round % 2 ? &target : &*transient, L"count");
         MessageWindow::RunPending();
         if (round % 16 == 0) {
+
             application.app_quit();
             application.app_start(true);
         }

@@ -1,6 +1,5 @@
 // From a signal's arguments to the methods that they reach.
 
-#include "tests/foundation/loglines.h"
 #include "tests/zri/signalfixture.h"
 
 #include <optional>
@@ -89,12 +88,11 @@ TEST_F(Signals, AnswerWhatTheirSlotsAnswer)
     ZRILibrary::connect_signal(&sender, L"try", &second, L"on_signal");
     for (const bool failsToShow : {false, true}) {
         first.failsToShow = failsToShow;
-        const LogLines log;
         EXPECT_EQ(emit_signal(&sender, L"try"), 0);
         EXPECT_EQ(first.TakeCalls(), Calls{L"error 80070005"});
         EXPECT_EQ(second.TakeCalls(), Calls{L"signal"});
-        EXPECT_EQ(log.Find(L"MethodCaller<class Receiver,void>::call_method failed: 0x80070005").size(), 1u);
-        EXPECT_EQ(log.Find(L"MethodCaller<class Receiver,long,class HRES const &>::call_method failed: ").size(),
+        EXPECT_EQ(CountLogged(L"MethodCaller<class Receiver,void>::call_method failed: 0x80070005"), 1u + failsToShow);
+        EXPECT_EQ(CountLogged(L"MethodCaller<class Receiver,long,class HRES const &>::call_method failed: "),
                   failsToShow);
     }
 }
@@ -130,10 +128,9 @@ const ClassSlots moreDerivedSlots{
 
 TEST_F(Signals, KnowTheSlotsOfAllClassesAndOfOneObject)
 {
-    const LogLines log;
     std::optional<Derived> object(std::in_place);
     Derived other;
-    EXPECT_EQ(log.Find(L"Slot 'Derived::").size(), 1u); // one name and one signature twice, found once
+    EXPECT_EQ(CountLogged(L"Slot 'Derived::"), 1u); // one name and one signature twice, found once
     emit_signal<int32_t>(&*object, L"on_int", 1);
     emit_signal<std::wstring>(&*object, L"on_int", L"one");
     emit_signal<bool>(&*object, L"on_flag", true);
@@ -154,7 +151,7 @@ TEST_F(Signals, KnowTheSlotsOfAllClassesAndOfOneObject)
     EXPECT_EQ(slot->call_with_params_from(address, empty_params().get()), 0);
     EXPECT_EQ(slot->call_with_params_from(nullptr, empty_params().get()), 0);
     EXPECT_EQ(slot->call_with_params_from(&other, make_params<bool>(true).get()), E_FAIL);
-    EXPECT_EQ(log.Find(L"Slot object does not exist").size(), 1u);
+    EXPECT_EQ(CountLogged(L"Slot object does not exist"), 1u);
 }
 
 } // namespace

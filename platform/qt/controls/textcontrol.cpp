@@ -176,7 +176,8 @@ void TextControl::Insert(const QString& text, bool typed)
     if (HasStyle(ES_READONLY))
         return;
     const QString accepted = Accept(text, typed);
-    if (accepted.isEmpty() && !m_view.Cursor().hasSelection())
+    const bool refused = accepted.isEmpty() && !text.isEmpty();
+    if (refused || (accepted.isEmpty() && !m_view.Cursor().hasSelection()))
         return;
     ChangeText([&] {
         QTextCursor& cursor = m_view.Cursor();
@@ -373,7 +374,7 @@ void TextControl::HandleFocus(bool gained)
 void TextControl::ShowCaretNow()
 {
     m_caretShown = true;
-    if (m_focused)
+    if (m_focused && !HasStyle(ES_READONLY))
         SetTimer(Window(), CaretTimer, CaretPeriod, &TextControl::Blink);
     Repaint();
 }

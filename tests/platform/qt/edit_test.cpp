@@ -104,6 +104,10 @@ TEST_F(EditTest, StylesAndLimitSayWhatMayBeTyped)
         EXPECT_EQ(TextOf(edit), test.expected) << std::hex << test.style;
         DestroyWindow(edit);
     }
+    const HWND number = Create(L"EDIT", ES_NUMBER, L"12");
+    SendMessageW(number, EM_SETSEL, 0, -1);
+    Type(number, L"x");
+    EXPECT_EQ(TextOf(number), L"12") << "what is refused does not replace the selection";
 }
 
 TEST_F(EditTest, TheClipboardGetsTheSelectionButNoPassword)

@@ -21,12 +21,19 @@ void OpenClosedStandardStreams()
     close(file);
 }
 
+// Large buffers go back to the system at once. Otherwise every thread that has saved a long list keeps the memory.
+void KeepLittleMemory()
+{
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    mallopt(M_TRIM_THRESHOLD, 2 << 20);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
     OpenClosedStandardStreams();
-    mallopt(M_ARENA_MAX, 2); // else every thread that has ever saved the progress keeps memory for it
+    KeepLittleMemory();
     SetCommandLine(argc, argv);
     try {
         InitializeTransferThread();

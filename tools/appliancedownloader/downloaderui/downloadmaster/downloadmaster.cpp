@@ -11,6 +11,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 
 #include <algorithm>
+#include <malloc.h>
 
 namespace {
 
@@ -142,6 +143,8 @@ bool CDownloadMaster::StartDownload()
     m_progress.Save();
     if (m_stop)
         return false;
+
+    malloc_trim(0); // reading a long list has taken several times the memory that it keeps
 
     CRunManager().AddStart(m_runOnceValueName);
     CRunManager().SetProgressPath(m_progressPathValueName, m_workingFolder);
