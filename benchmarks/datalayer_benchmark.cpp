@@ -131,6 +131,10 @@ void MeasureChildLookup()
 
 int main()
 {
+    // Memory that was used once stays: else chance decides which of the two gets new pages, and those cost more than
+    // the parser does.
+    mallopt(M_TRIM_THRESHOLD, INT32_MAX);
+    mallopt(M_MMAP_THRESHOLD, 32 << 20); // the most that it takes
     MeasureDocument();
     MeasureMemory();
     MeasureChildLookup();

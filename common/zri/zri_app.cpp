@@ -38,6 +38,8 @@ bool ZriApplication::app_start(bool createUiPart)
 {
     setlocale(LC_ALL, "");
     SetProcedureExceptionHook(LogProcedureException);
+    if (!createUiPart)
+        forget_ui_thread();
     const bool hasUiPart = !createUiPart || CreateUiWindow();
     const bool hasBackground = StartBackgroundThread();
     zri::signals::emit_signal(this, L"app_start");
@@ -48,9 +50,8 @@ void ZriApplication::app_quit()
 {
     clear_delayed_signals();
     zri::signals::emit_signal(this, L"app_quit");
-    // In this order: a signal for the UI thread must not find the background thread in its place.
-    set_background_message_window(nullptr);
     set_ui_message_window(nullptr);
+    set_background_message_window(nullptr);
     m_uiWindow.reset();
     StopBackgroundThread();
     clear_delayed_signals(); // what arrived meanwhile
@@ -81,18 +82,15 @@ bool ZriApplication::StartBackgroundThread()
 {
     std::promise<HWND> started;
     std::future<HWND> window = started.get_future();
-    m_backgroundEnded = false;
     try {
-        m_backgroundThread =
-            std::thread([this, uiThread = GetCurrentThreadId(), started = std::move(started)]() mutable {
-                try {
-                    CWndMessageBackgroundThread::gui_worker_thread_proc(std::move(started));
-                } catch (...) {
-                    LogCurrentException(L"ZRILibrary::CWndMessageBackgroundThread::gui_worker_thread_proc");
-                }
-                m_backgroundEnded = true;
-                PostThreadMessageW(uiThread, WM_ZRI_MESSAGE, 0, ZRM_WAKE);
-            });
+        m_backgroundThread = std::thread([uiThread = GetCurrentThreadId(), started = std::move(started)]() mutable {
+            try {
+                CWndMessageBackgroundThread::gui_worker_thread_proc(std::move(started));
+            } catch (...) {
+                LogCurrentException(L"ZRILibrary::CWndMessageBackgroundThread::gui_worker_thread_proc");
+            }
+            PostThreadMessageW(uiThread, WM_ZRI_MESSAGE, 0, ZRM_BACKGROUND_ENDED);
+        });
         m_backgroundWindow = window.get();
     } catch (...) {
         LogCurrentException(L"ZRILibrary::ZriApplication::app_start");
@@ -112,7 +110,7 @@ void ZriApplication::StopBackgroundThread()
         LOG(DBG, L"ZRM_QUIT message sent");
     }
     // What runs there may be waiting for a window of this thread.
-    answer_messages_until([this] { return m_backgroundEnded.load(); });
+    answer_messages_until([](const MSG& message) { return !message.hwnd && message.lParam == ZRM_BACKGROUND_ENDED; });
     m_backgroundThread.join();
 }
 

@@ -8,7 +8,7 @@
 #include "common/zri/zri_wnd_message.h"
 #include "platform/messageloop.h"
 
-#include <atomic>
+#include <memory>
 #include <thread>
 
 namespace ZRILibrary {
@@ -47,7 +47,6 @@ private:
     std::unique_ptr<CWndMessage> m_uiWindow;
     HWND m_backgroundWindow = nullptr;
     std::thread m_backgroundThread;
-    std::atomic<bool> m_backgroundEnded{false};
 };
 
 ZriApplication& get_application();

@@ -23,7 +23,7 @@ public:
     AsyncTask(AsyncTaskMode mode, LONG timeOut, std::function<void()> callable);
 
     // Each start runs the function once. S_FALSE: it will not run, as the application has not started or has quit.
-    LONG start() { return post(); }
+    LONG start() { return target_window() ? post() : S_FALSE; }
 
     const std::wstring& name() const override;
 

@@ -31,16 +31,16 @@ void pump_pending_signal_batches()
     run_message_loop([](const MSG&) { return false; }, [] { return !zri::signals::is_signal_pending(); });
 }
 
-void answer_messages_until(const std::function<bool()>& done)
+void answer_messages_until(const std::function<bool(const MSG&)>& last)
 {
     std::optional<int> exitCode; // WM_QUIT comes whatever is asked for; it is for another loop
-    while (!done()) {
-        MSG message;
+    MSG message;
+    do {
         if (GetMessageW(&message, nullptr, WM_ZRI_MESSAGE, WM_ZRI_MESSAGE))
             DispatchMessageW(&message);
         else
             exitCode = int(message.wParam);
-    }
+    } while (!last(message));
     if (exitCode)
         PostQuitMessage(*exitCode);
 }

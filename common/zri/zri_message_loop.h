@@ -15,8 +15,8 @@ int run_message_loop(const std::function<bool(const MSG&)>& message_test, const 
 // Runs the signals that wait in this thread's queue, with all other messages meanwhile. Returns at once when none does.
 void pump_pending_signal_batches();
 
-// Waits for other threads, which may be waiting for this one: what they send to its windows is answered, posted
-// messages stay where they are. Whoever makes `done` true posts a WM_ZRI_MESSAGE to the thread or one of its windows.
-void answer_messages_until(const std::function<bool()>& done);
+// Waits for other threads, which may be waiting for this one: what they send to its windows is answered. Of the posted
+// messages only WM_ZRI_MESSAGE is taken, up to the one that `last` accepts.
+void answer_messages_until(const std::function<bool(const MSG&)>& last);
 
 } // namespace ZRILibrary

@@ -56,14 +56,18 @@ HWND get_current_thread_message_window()
 
 HWND default_message_window()
 {
-    const HWND window = uiWindow.window;
-    return window ? window : backgroundWindow.window.load();
+    return uiWindow.thread ? uiWindow.window : backgroundWindow.window;
 }
 
 bool is_ui_thread()
 {
     const DWORD thread = uiWindow.thread;
     return !thread || thread == GetCurrentThreadId();
+}
+
+void forget_ui_thread()
+{
+    uiWindow.thread = 0;
 }
 
 } // namespace ZRILibrary

@@ -24,16 +24,17 @@ bool ThreadController::start(zri::signals::SignalBatchPtr batch)
         const zri::signals::SignalBatchPtr released = std::move(batch); // before anybody hears of the end
         return released->call();
     });
-    std::future<LONG> result = run.get_future();
+    Worker& worker = m_workers.emplace_back();
+    worker.result = run.get_future();
     try {
-        std::thread thread([run = std::move(run), window = m_window]() mutable {
+        worker.thread = std::thread([run = std::move(run), window = m_window]() mutable {
             run();
             PostMessageW(window, WM_ZRI_MESSAGE, 0, ZRM_WORKER_FINISHED);
         });
-        m_workers.push_back({std::move(thread), std::move(result)});
         return true;
     } catch (...) {
         LogCurrentException(L"ZRILibrary::ThreadController::start");
+        m_workers.pop_back();
         return false;
     }
 }
@@ -58,7 +59,9 @@ void ThreadController::remove_finished()
 void ThreadController::wait_all()
 {
     m_stopping = true;
-    answer_messages_until([this] { return std::ranges::all_of(m_workers, &Worker::HasFinished); });
+    const auto haveFinished = [this] { return std::ranges::all_of(m_workers, &Worker::HasFinished); };
+    if (!haveFinished())
+        answer_messages_until([&](const MSG&) { return haveFinished(); });
     for (Worker& worker : m_workers) {
         worker.thread.join();
         try {

@@ -32,28 +32,52 @@ void Attribute::SetValue(uint16_t type, ValueBlob value)
         std::memcpy(const_cast<std::byte*>(Value().data), value.data, value.size);
 }
 
+void PackedAttributes::Reserve(size_t capacity)
+{
+    auto memory = std::make_unique_for_overwrite<std::byte[]>(capacity);
+    std::copy_n(m_memory.get(), m_size, memory.get());
+    m_memory = std::move(memory);
+    m_capacity = capacity;
+}
+
 void PackedAttributes::Add(std::wstring_view name, uint16_t type, ValueBlob value, bool flagged)
 {
-    const size_t start = m_bytes.size();
-    m_bytes.resize(start + MemorySize(name.size(), value.size));
-    auto* attribute = new (&m_bytes[start]) Attribute(name, type, value);
+    const size_t size = MemorySize(name.size(), value.size);
+    if (size > m_capacity - m_size)
+        Reserve(std::max<size_t>(1024, 2 * (m_size + size)));
+    auto* attribute = new (m_memory.get() + m_size) Attribute(name, type, value);
     attribute->flagged = flagged;
     attribute->m_packed = true;
+    m_size += size;
     ++m_count;
 }
 
-void PackedAttributes::Clear()
+AttributeSet::AttributeSet(const PackedAttributes& attributes)
+    : m_packed(std::make_unique_for_overwrite<std::byte[]>(attributes.m_size))
 {
-    m_bytes.clear();
-    m_count = 0;
+    std::copy_n(attributes.m_memory.get(), attributes.m_size, m_packed.get());
+    AddPacked(attributes.m_count);
 }
 
-AttributeSet::AttributeSet(PackedAttributes attributes) : m_packed(std::move(attributes))
+AttributeSet::AttributeSet(const AttributeSet& other)
 {
-    m_attributes.reserve(m_packed.m_count);
-    std::byte* memory = m_packed.m_bytes.data();
+    PackedAttributes attributes;
+    size_t size = 0;
+    for (const Attribute* attribute : other.m_attributes)
+        size += MemorySize(*attribute);
+    attributes.Reserve(size);
+    for (const Attribute* attribute : other.m_attributes)
+        attributes.Add(attribute->Name(), attribute->Type(), attribute->Value(), attribute->flagged);
+    m_packed = std::move(attributes.m_memory);
+    AddPacked(attributes.m_count);
+}
+
+void AttributeSet::AddPacked(size_t count)
+{
+    m_attributes.reserve(count);
+    std::byte* memory = m_packed.get();
     bool sorted = true;
-    for (size_t i = 0; i < m_packed.m_count; ++i) {
+    for (size_t i = 0; i < count; ++i) {
         auto* attribute = reinterpret_cast<Attribute*>(memory);
         memory += MemorySize(*attribute);
         // Most come sorted, as documents are written: then none can be there twice.
@@ -63,20 +87,6 @@ AttributeSet::AttributeSet(PackedAttributes attributes) : m_packed(std::move(att
         else
             Append(attribute);
     }
-}
-
-AttributeSet::AttributeSet(const AttributeSet& other)
-    : AttributeSet([&] {
-        size_t size = 0;
-        for (const Attribute* attribute : other.m_attributes)
-            size += MemorySize(*attribute);
-        PackedAttributes packed;
-        packed.m_bytes.reserve(size);
-        for (const Attribute* attribute : other.m_attributes)
-            packed.Add(attribute->Name(), attribute->Type(), attribute->Value(), attribute->flagged);
-        return packed;
-    }())
-{
 }
 
 AttributeSet::~AttributeSet()
@@ -130,6 +140,16 @@ void AttributeSet::Set(std::wstring_view name, uint16_t type, ValueBlob value)
         Replace(old, attribute);
     else
         Append(attribute);
+}
+
+void AttributeSet::Add(const PackedAttributes& attributes)
+{
+    const std::byte* memory = attributes.m_memory.get();
+    for (size_t i = 0; i < attributes.m_count; ++i) {
+        const auto* attribute = reinterpret_cast<const Attribute*>(memory);
+        memory += MemorySize(*attribute);
+        Set(attribute->Name(), attribute->Type(), attribute->Value());
+    }
 }
 
 bool AttributeSet::Remove(std::wstring_view name)

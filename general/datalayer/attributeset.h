@@ -38,12 +38,16 @@ private:
 class PackedAttributes {
 public:
     void Add(std::wstring_view name, uint16_t type, ValueBlob value, bool flagged = true);
-    void Clear();
+    void Clear() { m_size = m_count = 0; }
     bool IsEmpty() const { return m_count == 0; }
 
 private:
     friend class AttributeSet;
-    std::vector<std::byte> m_bytes;
+    void Reserve(size_t capacity);
+
+    std::unique_ptr<std::byte[]> m_memory;
+    size_t m_capacity = 0;
+    size_t m_size = 0;
     size_t m_count = 0;
 };
 
@@ -51,13 +55,14 @@ class AttributeSet {
 public:
     AttributeSet() = default;
     AttributeSet(const AttributeSet& other);
-    explicit AttributeSet(PackedAttributes attributes); // the last one of a name counts
+    explicit AttributeSet(const PackedAttributes& attributes); // the last one of a name counts
     ~AttributeSet();
     AttributeSet& operator=(const AttributeSet&) = delete;
 
     const Attribute* Find(std::wstring_view name) const { return m_index.Find(m_attributes, name); }
     Attribute* Find(std::wstring_view name) { return m_index.Find(m_attributes, name); }
     void Set(std::wstring_view name, uint16_t type, ValueBlob value); // the value has the form of its type
+    void Add(const PackedAttributes& attributes);
     bool Remove(std::wstring_view name);
     void GetSorted(std::vector<Attribute*>& attributes) const; // by name
 
@@ -66,14 +71,15 @@ public:
     bool IsShared() const { return m_useCount.load(std::memory_order_acquire) > 1; }
 
 private:
+    void AddPacked(size_t count);
     void Free(Attribute* attribute);
     void Append(Attribute* attribute); // frees it when that fails
     void Replace(Attribute* old, Attribute* attribute);
 
     std::atomic<uint32_t> m_useCount{1};
-    uint32_t m_singleCount = 0;           // attributes with memory of their own
-    PackedAttributes m_packed;            // what the set was made with
-    std::vector<Attribute*> m_attributes; // in no order
+    uint32_t m_singleCount = 0;            // attributes with memory of their own
+    std::unique_ptr<std::byte[]> m_packed; // what the set was made with
+    std::vector<Attribute*> m_attributes;  // in no order
     NameIndex<Attribute> m_index;
 };
 using AttributeSetPtr = CComponentPtr<AttributeSet>;

@@ -374,8 +374,11 @@ uint32_t ParsePlainText(std::string_view text, uint16_t requestedType, uint64_t&
         value = text == "True";
         return value != 0 || text == "False" ? 1 : 0;
     }
+    const bool negative = text.starts_with('-') && (requestedType == Int32 || requestedType == Int64);
+    text.remove_prefix(negative);
     const size_t longest = FixedSize(requestedType) == 8 ? 18 : 9;
-    if (!IsInteger(requestedType) || text.empty() || text.size() > longest || (text[0] == '0' && text.size() > 1))
+    const bool octal = text.starts_with('0') && text.size() > 1;
+    if (!IsInteger(requestedType) || text.empty() || text.size() > longest || octal)
         return 0;
     value = 0;
     for (const char digit : text) {
@@ -383,6 +386,8 @@ uint32_t ParsePlainText(std::string_view text, uint16_t requestedType, uint64_t&
             return 0;
         value = value * 10 + uint64_t(digit - '0');
     }
+    if (negative)
+        value = ~value + 1;
     return FixedSize(requestedType);
 }
 

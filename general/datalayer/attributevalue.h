@@ -52,7 +52,6 @@ void ConvertValueInPlace(uint16_t& type, const std::byte*& data, uint32_t& size,
 // False when there is no way from one type to the other.
 bool TryConvertValue(uint16_t requestedType, BlobWriter& out, uint16_t storedType, ValueBlob source);
 
-// The quick way for what documents hold almost always: bools as they are written, and numbers of digits alone, few
-// enough for the type and without the 0 that would make them octal. Answers the size of the value, or 0 for a text that
-// needs ConvertValue.
+// The quick way for what documents hold almost always: bools as they are written, and decimal numbers with few enough
+// digits for the type. Answers the size of the value, or 0 for a text that needs ConvertValue.
 uint32_t ParsePlainText(std::string_view text, uint16_t requestedType, uint64_t& value);

@@ -143,11 +143,12 @@ void CHVNodeImpl::GetSortedAttributes(std::vector<Attribute*>& attributes) const
         m_attributes->GetSorted(attributes);
 }
 
-void CHVNodeImpl::SetAttributes(const PackedAttributes& attributes)
+void CHVNodeImpl::AddAttributes(const PackedAttributes& attributes)
 {
-    AttributeSetPtr set(new AttributeSet(attributes), true);
-    std::lock_guard lock(m_mutex);
-    m_attributes = std::move(set);
+    if (m_attributes)
+        m_attributes->Add(attributes);
+    else
+        m_attributes = AttributeSetPtr(new AttributeSet(attributes), true);
 }
 
 // To write to: made when there are none, copied when clones share them.

@@ -13,61 +13,64 @@ HRESULT CHVNodeImpl::AddChild(IHVNode* child)
     LOG(DBG3, L"Child=" << static_cast<const void*>(child));
     return RunOperation(L"CHVNodeImpl::AddChild", [&] {
         HVNodeImplPtr node;
-        const HRESULT result = CComponentPtr<IHVNode>(child).QueryInterface(node);
-        return SUCCEEDED(result) ? AttachChild(node.Get()) : result;
+        HRESULT result = CComponentPtr<IHVNode>(child).QueryInterface(node);
+        if (FAILED(result))
+            return result;
+        // The child is claimed first, so that of two threads that add two nodes to each other one notices. Until the
+        // ring is ruled out no lock may be held: in a ring no order of locks is right.
+        CHVNodeImpl* noParent = nullptr;
+        if (!node->m_parent.compare_exchange_strong(noParent, this))
+            return HVNODE_E_HAS_PARENT;
+        if (!IsBelowOrIs(node.Get()))
+            return AttachChild(node);
+        std::lock_guard childLock(node->m_mutex);
+        node->m_parent = nullptr;
+        return HVNODE_E_HAS_PARENT;
     });
 }
 
-HRESULT CHVNodeImpl::AttachChild(CHVNodeImpl* child)
+bool CHVNodeImpl::IsBelowOrIs(const CHVNodeImpl* node)
 {
-    CHVNodeImpl* noParent = nullptr;
-    if (!child->m_parent.compare_exchange_strong(noParent, this))
-        return HVNODE_E_HAS_PARENT;
-    // Until this check is done no lock may be held: in a ring of nodes no order of locks is right.
-    if (HasAncestorOrIs(child)) {
-        std::lock_guard childLock(child->m_mutex);
-        child->m_parent = nullptr;
-        return HVNODE_E_HAS_PARENT;
-    }
+    if (node == this)
+        return true;
+    for (HVNodeImplPtr ancestor = GetParentNode(); ancestor; ancestor = ancestor->GetParentNode())
+        if (ancestor.Get() == node)
+            return true;
+    return false;
+}
+
+// The child is claimed already, and free again when this fails.
+HRESULT CHVNodeImpl::AttachChild(const HVNodeImplPtr& child)
+{
     std::lock_guard lock(m_mutex);
     std::lock_guard childLock(child->m_mutex);
     try {
-        if (!m_children)
-            m_children = std::make_unique<ChildList>();
-        if (m_children->index.Find(m_children->nodes, child->Name())) {
-            child->m_parent = nullptr;
-            return MakeNodeError(HVNODE_E_NAME_EXISTS, L"Child", std::wstring(child->Name()).c_str());
-        }
         const bool moves = child->m_path->Parent() != m_path.Get();
         const NodePathPtr path = moves ? NodePathRecord::Create(child->Name(), m_path) : child->m_path;
-        m_children->nodes.emplace_back(child);
-        m_children->index.Added(m_children->nodes, child);
-        if (moves)
+        const HRESULT result = AppendChild(child);
+        if (FAILED(result))
+            child->m_parent = nullptr;
+        else if (moves)
             child->SetPath(path);
-        return S_OK;
+        return result;
     } catch (...) {
-        if (m_children && !m_children->nodes.empty() && m_children->nodes.back().Get() == child) {
-            m_children->index.Removing(child);
-            m_children->nodes.pop_back();
-        }
+        if (!Children().empty() && Children().back() == child)
+            DetachChild(Children().size() - 1);
         child->m_parent = nullptr;
         throw;
     }
 }
 
-bool CHVNodeImpl::HasAncestorOrIs(CHVNodeImpl* node)
+HRESULT CHVNodeImpl::AppendChild(const HVNodeImplPtr& child)
 {
-    if (node == this)
-        return true;
-    {
-        std::lock_guard lock(node->m_mutex);
-        if (node->Children().empty())
-            return false;
-    }
-    for (HVNodeImplPtr ancestor = GetParentNode(); ancestor; ancestor = ancestor->GetParentNode())
-        if (ancestor.Get() == node)
-            return true;
-    return false;
+    if (!m_children)
+        m_children = std::make_unique<ChildList>();
+    if (m_children->index.Find(m_children->nodes, child->Name()))
+        return MakeNodeError(HVNODE_E_NAME_EXISTS, L"Child", std::wstring(child->Name()).c_str());
+    m_children->nodes.push_back(child);
+    m_children->index.Added(m_children->nodes, child.Get());
+    child->m_parent = this;
+    return S_OK;
 }
 
 // Under the locks of this node. The child keeps its path.

@@ -6,16 +6,16 @@
 
 namespace {
 
-NodePathPtr MakePath(const wchar_t* name)
+NodePathPtr MakePath(const wchar_t* name, const NodePathPtr& parentPath)
 {
     if (!name)
-        return NodePathRecord::Create(NewGuidString(GuidTextDashedLower), {});
+        return NodePathRecord::Create(NewGuidString(GuidTextDashedLower), parentPath);
     if (*name != L'\\')
-        return NodePathRecord::Create(name, {});
+        return NodePathRecord::Create(name, parentPath);
     NodePathPtr path = NodePathRecord::Parse(name);
     if (!path)
         ThrowHR(HVNODE_E_INVALID_PATH);
-    return path;
+    return parentPath ? NodePathRecord::Create(path->Name(), parentPath) : path;
 }
 
 bool WantsAdvancedErrorInfo()
@@ -38,7 +38,9 @@ HRESULT CreateHVNode(const wchar_t* name, const wchar_t* type, IHVNode** node) n
     });
 }
 
-CHVNodeImpl::CHVNodeImpl(const wchar_t* name, const wchar_t* type) : m_type(type ? type : L""), m_path(MakePath(name))
+CHVNodeImpl::CHVNodeImpl(const wchar_t* name, const wchar_t* type, const NodePathPtr& parentPath)
+    : m_type(type ? type : L"")
+    , m_path(MakePath(name, parentPath))
 {
     if (IsLogEnabled(DBG3)) { // asked once: nothing is made more often than nodes
         TraceScope trace(DBG3, L"CHVNodeImpl::CHVNodeImpl");
@@ -209,7 +211,7 @@ HVNodeImplPtr CHVNodeImpl::CloneNode(int32_t depth, bool ownAttributes)
         return copy;
     const int32_t childDepth = depth == AllNodeLevels || depth < 0 ? depth : depth - 1;
     for (const HVNodeImplPtr& child : Children())
-        HRX hr = copy->AttachChild(child->CloneNode(childDepth, ownAttributes).Get());
+        HRX hr = copy->AppendChild(child->CloneNode(childDepth, ownAttributes));
     return copy;
 }
 

@@ -25,7 +25,8 @@ public:
     HRESULT QueryInterface(REFIID id, void** out) override = 0;
 
     CHVNodeImpl() : CHVNodeImpl(nullptr, nullptr) {}
-    CHVNodeImpl(const wchar_t* name, const wchar_t* type);
+    // Below a parent path only the last name of an absolute path counts.
+    CHVNodeImpl(const wchar_t* name, const wchar_t* type, const NodePathPtr& parentPath = {});
     CHVNodeImpl(const CHVNodeImpl& source, bool ownAttributes); // without the children
     void FinalRelease();
 
@@ -57,10 +58,12 @@ public:
     std::wstring_view Type() const { return m_type; }
     void GetSortedAttributes(std::vector<Attribute*>& attributes) const;
     std::span<const HVNodeImplPtr> Children() const;
-    void SetAttributes(const PackedAttributes& attributes); // in place of all that there are
 
-    // AddChild for those who have the nodes already. Takes the locks itself, and must not be called under any other.
-    HRESULT AttachChild(CHVNodeImpl* child);
+    // For whoever builds a tree that nobody else knows yet: these take no locks. A child has been made below this
+    // node's path.
+    const NodePathPtr& Path() const { return m_path; }
+    void AddAttributes(const PackedAttributes& attributes);
+    HRESULT AppendChild(const HVNodeImplPtr& child);
 
 private:
     struct ChildList {
@@ -70,7 +73,8 @@ private:
 
     std::wstring CopyName() const;
     HVNodeImplPtr GetParentNode();
-    bool HasAncestorOrIs(CHVNodeImpl* node);
+    bool IsBelowOrIs(const CHVNodeImpl* node);
+    HRESULT AttachChild(const HVNodeImplPtr& child);
     NodePathPtr ChangePath(NodeNameKind kind, std::wstring_view text, bool hasParent) const;
     void SetPath(const NodePathPtr& path);
     bool PvtRenameChild(CHVNodeImpl* child, std::wstring_view name);

@@ -42,16 +42,22 @@ public:
     void Added(const List& list, Item* item)
     {
         constexpr size_t shortList = 16;
-        if (!m_table && list.size() <= shortList)
-            return;
-        if (m_table && list.size() * 3 <= m_table->size() * 2) {
-            Insert(*m_table, {HashName(item->Name()), item});
+        if (!m_table) {
+            if (list.size() <= shortList)
+                return;
+            m_table = std::make_unique<Table>(shortList * 4);
+            for (const auto& each : list)
+                Insert(*m_table, {HashName(each->Name()), &*each});
             return;
         }
-        auto table = std::make_unique<Table>(m_table ? m_table->size() * 2 : shortList * 4);
-        for (const auto& each : list)
-            Insert(*table, {HashName(each->Name()), &*each});
-        m_table = std::move(table);
+        if (list.size() * 3 > m_table->size() * 2) {
+            auto larger = std::make_unique<Table>(m_table->size() * 2);
+            for (const Slot& slot : *m_table)
+                if (slot.item)
+                    Insert(*larger, slot);
+            m_table = std::move(larger);
+        }
+        Insert(*m_table, {HashName(item->Name()), item});
     }
 
     void Removing(Item* item)

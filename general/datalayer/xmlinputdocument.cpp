@@ -95,50 +95,47 @@ CXMLInputDocument::CXMLInputDocument(uint32_t options, std::string text)
 
 HVNodeImplPtr CXMLInputDocument::ReadNode()
 {
-    if (!IsNamed(*m_cursor, 'n'))
-        ThrowHR(HVNODE_E_XML_FORMAT);
-    HVNodeImplPtr node = CreateNode(*m_cursor);
-    ReadContents(*m_cursor, *node, 1);
+    HVNodeImplPtr node = ReadNode(*m_cursor, {}, 1);
     m_cursor = m_cursor->next_sibling();
     return node;
 }
 
-HVNodeImplPtr CXMLInputDocument::CreateNode(const Element& element)
+HVNodeImplPtr CXMLInputDocument::ReadNode(const Element& element, const NodePathPtr& parentPath, int32_t level)
+{
+    if (!IsNamed(element, 'n') || level > MaximumNodeLevels)
+        ThrowHR(HVNODE_E_XML_FORMAT);
+    HVNodeImplPtr node = CreateNode(element, parentPath);
+    m_attributes.Clear();
+    for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
+        if (IsNamed(*each, 'a')) {
+            ReadAttribute(*each);
+            continue;
+        }
+        GiveAttributes(*node); // before the child needs the buffer
+        HRX hr = node->AppendChild(ReadNode(*each, node->Path(), level + 1));
+    }
+    GiveAttributes(*node);
+    return node;
+}
+
+HVNodeImplPtr CXMLInputDocument::CreateNode(const Element& element, const NodePathPtr& parentPath)
 {
     const Fields fields(element);
     AssignWide(m_name, fields.name ? TextOf(*fields.name) : std::string_view());
     AssignWide(m_wideText, fields.type ? TextOf(*fields.type) : std::string_view());
     CountMemory(MemoryOfNode + (m_name.size() + m_wideText.size()) * sizeof(wchar_t));
     HRESULT result = S_OK;
-    return HVNodeImplPtr(
-        CComponentObject<CHVNodeImpl>::Create(result, fields.name ? m_name.c_str() : nullptr, m_wideText.c_str()),
-        true);
+    return HVNodeImplPtr(CComponentObject<CHVNodeImpl>::Create(result, fields.name ? m_name.c_str() : nullptr,
+                                                               m_wideText.c_str(), parentPath),
+                         true);
 }
 
-// Children join their parent while they are still empty: joining passes the parent's path on to everything below.
-void CXMLInputDocument::ReadContents(const Element& element, CHVNodeImpl& node, int32_t level)
+void CXMLInputDocument::GiveAttributes(CHVNodeImpl& node)
 {
-    if (level > MaximumNodeLevels)
-        ThrowHR(HVNODE_E_XML_FORMAT);
+    if (m_attributes.IsEmpty())
+        return;
+    node.AddAttributes(m_attributes);
     m_attributes.Clear();
-    const Element* firstChild = nullptr;
-    for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
-        if (IsNamed(*each, 'a'))
-            ReadAttribute(*each);
-        else if (!IsNamed(*each, 'n'))
-            ThrowHR(HVNODE_E_XML_FORMAT);
-        else if (!firstChild)
-            firstChild = each;
-    }
-    if (!m_attributes.IsEmpty())
-        node.SetAttributes(m_attributes);
-    for (const Element* each = firstChild; each; each = each->next_sibling()) {
-        if (!IsNamed(*each, 'n'))
-            continue;
-        const HVNodeImplPtr child = CreateNode(*each);
-        HRX hr = node.AttachChild(child.Get());
-        ReadContents(*each, *child, level + 1);
-    }
 }
 
 void CXMLInputDocument::ReadAttribute(const Element& element)

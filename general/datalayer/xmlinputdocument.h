@@ -23,8 +23,9 @@ private:
         ValueBlob bytes;
     };
 
-    HVNodeImplPtr CreateNode(const Element& element);
-    void ReadContents(const Element& element, CHVNodeImpl& node, int32_t level);
+    HVNodeImplPtr ReadNode(const Element& element, const NodePathPtr& parentPath, int32_t level);
+    HVNodeImplPtr CreateNode(const Element& element, const NodePathPtr& parentPath);
+    void GiveAttributes(CHVNodeImpl& node);
     void ReadAttribute(const Element& element);
     static Value TextValue(const XmlAttribute& text);
     Value ReadList(const Element& element);

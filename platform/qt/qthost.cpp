@@ -117,7 +117,7 @@ public:
 
     void EraseBackground(HWND window, HDC context, HBRUSH brush) override
     {
-        RECT client;
+        RECT client{};
         GetClientRect(window, &client);
         FillRect(context, &client, brush);
     }
@@ -125,7 +125,8 @@ public:
     void PrintChild(HWND child, HDC context, POINT place, LPARAM flags) override
     {
         RECT rect;
-        GetWindowRect(child, &rect);
+        if (!GetWindowRect(child, &rect)) // what was printed before may have ended it
+            return;
         const int saved = SaveDC(context);
         OffsetViewportOrgEx(context, place.x, place.y, nullptr);
         IntersectClipRect(context, 0, 0, rect.right - rect.left, rect.bottom - rect.top);

@@ -40,7 +40,7 @@ HWND SetCapture(HWND handle)
 {
     InputState* const input = CurrentInput();
     const WindowPtr window = FindOwnWindow(handle);
-    return input && window && !window->destroying ? MoveCapture(*input, handle) : nullptr;
+    return input && window && !window->destroying && !window->messageOnly ? MoveCapture(*input, handle) : nullptr;
 }
 
 BOOL ReleaseCapture()

@@ -65,6 +65,8 @@ void ReleaseUndelivered(const MSG& message)
 
 LRESULT CallWindow(const WindowPtr& window, UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (window->ended)
+        return 0;
     const WindowPtr held = window;
     try {
         return held->procedure.load()(held->handle, message, wParam, lParam);
@@ -128,7 +130,12 @@ BOOL TrySendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam, LRE
     }
     const auto sent =
         std::make_shared<SentMessage>(SentMessage{handle, message, wParam, lParam, own.shared_from_this()});
-    if (!window->queue->Send(sent) || !own.WaitForAnswer(*sent))
+    if (!window->queue->Send(sent))
+        return FailWith(ERROR_INVALID_WINDOW_HANDLE);
+    // A window that was destroyed a moment ago has dropped its messages before this one came: nobody would answer.
+    if (!IsWindow(handle))
+        window->queue->ForgetWindow(handle);
+    if (!own.WaitForAnswer(*sent))
         return FailWith(ERROR_INVALID_WINDOW_HANDLE);
     *result = sent->result;
     return TRUE;
@@ -149,8 +156,8 @@ LRESULT DispatchMessageW(const MSG* message)
         return 0;
     }
     LRESULT result = 0;
-    // The window may have gone between taking the message and now; what the message owns goes too.
-    if (message->hwnd && !CallWindow(message->hwnd, message->message, message->wParam, message->lParam, result))
+    // Without a window, or with one that has gone since the message was taken, what the message owns goes too.
+    if (!CallWindow(message->hwnd, message->message, message->wParam, message->lParam, result))
         ReleaseUndelivered(*message);
     if (message->message == WM_PAINT)
         DelayRepaint(message->hwnd);

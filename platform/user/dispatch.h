@@ -5,7 +5,8 @@
 
 namespace User {
 
-// The window stays alive in memory until its procedure returns, also when it is destroyed meanwhile.
+// The window stays alive in memory until its procedure returns, also when it is destroyed meanwhile. One that has had
+// its last message hears nothing any more: 0.
 LRESULT CallWindow(const WindowPtr& window, UINT message, WPARAM wParam, LPARAM lParam);
 // FALSE: there is no such window.
 bool CallWindow(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);

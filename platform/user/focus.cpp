@@ -2,6 +2,7 @@
 
 #include "platform/user/dispatch.h"
 #include "platform/user/input.h"
+#include "platform/user/visibility.h"
 #include "platform/user/windowtable.h"
 
 #include <algorithm>
@@ -116,15 +117,17 @@ void ActivateIfWanted(Window& root)
 void ActivateBySystem(Window* root)
 {
     InputState& input = *CurrentInput();
-    input.foreground = root;
-    if (!root) {
+    const bool wasForeground = std::exchange(input.foreground, root != nullptr);
+    if (wasForeground != input.foreground)
+        ShowPopups(root);
+    if (root) {
+        const WindowPtr popup = LastPopupOf(input, *root);
+        MoveActivation(input, popup ? popup.get() : root);
+    } else if (wasForeground) {
         input.focusToRestore = input.focus;
         MoveActivation(input, nullptr);
         MoveFocus(input, nullptr);
-        return;
     }
-    const WindowPtr popup = LastPopupOf(input, *root);
-    MoveActivation(input, popup ? popup.get() : root);
 }
 
 void FocusActivated(Window& window)

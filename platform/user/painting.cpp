@@ -102,7 +102,7 @@ WindowUpdate TakeUpdate(const WindowPtr& window)
 
 bool TakePaint(const MessageFilter& filter, MSG& message)
 {
-    if (!anyDue || !CurrentHost() || !filter.TakesNumber(WM_PAINT))
+    if (!CurrentHost() || !anyDue || !filter.TakesNumber(WM_PAINT))
         return false;
     anyDue = false; // handlers on the way may set it again
     bool left = false;
@@ -124,7 +124,7 @@ bool TakePaint(const MessageFilter& filter, MSG& message)
 std::optional<Clock::time_point> NextPaint(const MessageFilter& filter)
 {
     std::optional<Clock::time_point> next;
-    if (anyDue && CurrentHost() && filter.TakesNumber(WM_PAINT))
+    if (CurrentHost() && anyDue && filter.TakesNumber(WM_PAINT))
         WalkVisible(OwnTopLevelWindows(), [&](const WindowPtr& window) {
             if (IsDue(*window) && filter.TakesWindow(window->handle) && (!next || window->nextPaint < *next))
                 next = window->nextPaint;

@@ -4,8 +4,11 @@
 #include "platform/user/firstinstance.h"
 #include "platform/user/focus.h"
 #include "platform/user/geometry.h"
+#include "platform/user/input.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
+
+#include <ranges>
 
 namespace User {
 
@@ -19,6 +22,11 @@ bool Activates(int command)
 bool Restores(int command)
 {
     return command == SW_RESTORE || command == SW_SHOWNORMAL || command == SW_SHOWDEFAULT;
+}
+
+bool IsPopup(const Window& window)
+{
+    return window.native && !window.owner.expired();
 }
 
 void Hide(const WindowPtr& window)
@@ -42,7 +50,7 @@ void Show(const WindowPtr& window, bool activate)
         if (window->IsVisible())
             InvalidateTree(window);
         ShowAgain(*window);
-        if (window->native)
+        if (window->native && (CurrentInput()->foreground || !IsPopup(*window)))
             window->native->Show(activate);
         if (window->native && !(window->style & WS_POPUP) && !window->owner.lock())
             AnswerOtherInstances(window->windowClass->name);
@@ -64,6 +72,19 @@ void SetMinimized(const WindowPtr& window, bool minimized)
 }
 
 } // namespace
+
+void ShowPopups(bool show)
+{
+    const std::vector<WindowPtr> windows = TopLevelWindows();
+    for (const WindowPtr& window : windows | std::views::reverse) { // the last one shown lies on top
+        if (!IsPopup(*window) || !window->IsShown())
+            continue;
+        if (show)
+            window->native->Show(false);
+        else
+            window->native->Hide();
+    }
+}
 
 void FollowNativeState(const WindowPtr& window, bool minimized)
 {

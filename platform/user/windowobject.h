@@ -51,6 +51,7 @@ struct Window {
     std::wstring text;
     bool messageOnly = false;
     bool destroying = false;
+    bool ended = false; // has had its last message
 
     WindowPtr parent;              // of a child
     std::weak_ptr<Window> owner;   // of any other window

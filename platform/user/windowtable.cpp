@@ -43,6 +43,19 @@ std::vector<Window*>& SiblingsOf(Window& window)
     return window.parent ? window.parent->children : Table().topLevel;
 }
 
+// What a window owns stays above it.
+void LiftOwnedWindows(const Window& owner)
+{
+    std::vector<Window*>& windows = Table().topLevel;
+    auto place = std::ranges::find(windows, &owner);
+    for (auto below = place; below != windows.end(); ++below)
+        if ((*below)->owner.lock().get() == &owner)
+            std::rotate(place++, below, below + 1);
+    for (const Window* const owned : std::vector<Window*>(windows.begin(), place))
+        if (owned->owner.lock().get() == &owner)
+            LiftOwnedWindows(*owned);
+}
+
 } // namespace
 
 std::unique_lock<std::mutex> LockWindows()
@@ -89,6 +102,7 @@ void RemoveWindow(Window& window)
     if (!window.messageOnly)
         std::erase(SiblingsOf(window), &window);
     parent = std::move(window.parent);
+    window.ended = true;
     Table().windows.erase(uint32_t(reinterpret_cast<uintptr_t>(window.handle)));
 }
 
@@ -110,6 +124,8 @@ bool PlaceInOrder(Window& window, HWND insertAfter)
     const auto lock = LockWindows();
     std::vector<Window*>& siblings = SiblingsOf(window);
     const auto place = std::ranges::find(siblings, &window);
+    if (place == siblings.end()) // only receives messages
+        return false;
     const size_t before = size_t(place - siblings.begin());
     siblings.erase(place);
     size_t after = 0;
@@ -120,6 +136,8 @@ bool PlaceInOrder(Window& window, HWND insertAfter)
         after = found == siblings.end() ? before : size_t(found - siblings.begin()) + 1;
     }
     siblings.insert(siblings.begin() + ptrdiff_t(after), &window);
+    if (!window.parent)
+        LiftOwnedWindows(window);
     return after != before;
 }
 

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <barrier>
 #include <thread>
 
 namespace {
@@ -287,6 +288,26 @@ TEST(HVNode, AnyThreadMayUseAnyNode)
         thread.join();
     EXPECT_GT(moves, 0);
     EXPECT_EQ(top.GetChildCount(), 3u);
+}
+
+TEST(HVNode, OfTwoNodesAddedToEachOtherOneIsRefused)
+{
+    HVNodePtr nodes[2];
+    HRESULT results[2];
+    std::barrier together(2);
+    const auto add = [&](size_t own) {
+        for (int round = 0; round < 2000; ++round) {
+            nodes[own] = make_node(L"node");
+            together.arrive_and_wait();
+            results[own] = nodes[own].Get()->AddChild(nodes[1 - own].Get());
+            together.arrive_and_wait();
+            EXPECT_TRUE(results[0] != S_OK || results[1] != S_OK);
+            together.arrive_and_wait();
+        }
+    };
+    std::thread other(add, 1);
+    add(0);
+    other.join();
 }
 
 // A parent that dies while its children ask for it.

@@ -107,8 +107,9 @@ TEST(XmlNodes, ReadsWhatPeopleWrite)
     const std::vector<HVNodePtr> nodes =
         Read("\xEF\xBB\xBF<?xml version='1.0'?>\r\n<!DOCTYPE nr [<!ELEMENT nr ANY>]>\r\n"
              "<nr><!-- <n> --><n t='Crate' n='Box'>text<![CDATA[<n>]]>\r\n"
-             "<a n='Count' t='0x4' v='12'/><a v='&#x09;&#9;&#xE9;&lt;&unknown;' n='Text'/>"
-             "<a n='List'><v v='b'/><x/><v v='c'/></a><a n='Nothing'/></other></nr>"
+             "<a n='Count' v='12'/><a v='&#x09;&#9;&#xE9;&lt;&unknown;' n='Text'/>"
+             "<a n='List'><v v='b'/><x/><v v='c'/></a><a n='Nothing'/><n n='\\A\\B'/><a n='Count' t='0x4' "
+             "v='13'/></other></nr>"
              "<ignored/>");
     ASSERT_EQ(nodes.size(), 1u);
     EXPECT_EQ(nodes[0].GetName(), L"Box");
@@ -117,7 +118,8 @@ TEST(XmlNodes, ReadsWhatPeopleWrite)
     uint32_t size = 0;
     ASSERT_TRUE(nodes[0].HasAttribute(L"Count", &type, &size));
     EXPECT_EQ(type, HVValueType::UInt32);
-    EXPECT_EQ(nodes[0].GetULongAttribute(L"Count"), 12u);
+    EXPECT_EQ(nodes[0].GetULongAttribute(L"Count"), 13u); // the last one counts
+    EXPECT_EQ(nodes[0].GetChild(L"B", true).GetFullPath(), LR"(\Box\B)");
     EXPECT_EQ(nodes[0].GetStringAttribute(L"Text"), L"\t\té<&unknown;");
     std::vector<std::wstring> list;
     ASSERT_TRUE(nodes[0].GetStringListAttribute(L"List", list));

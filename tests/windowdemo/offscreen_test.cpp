@@ -18,6 +18,9 @@
 
 namespace {
 
+// Before anything makes the application.
+[[maybe_unused]] const bool offScreen = qputenv("QT_QPA_PLATFORM", "offscreen");
+
 class EventUser : public DemoUser {
 public:
     EventUser()

@@ -1,6 +1,7 @@
 // The application's threads: how they start and end, and what passes between them.
 
 #include "common/zri/zri_app_module.h"
+#include "common/zri/zri_thread_controller.h"
 #include "platform/modules.h"
 #include "tests/foundation/loglines.h"
 #include "tests/zri/applicationfixture.h"
@@ -149,6 +150,19 @@ TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
     ZRILibrary::get_application().app_quit();
     EXPECT_EQ(worker.answer, 42);
     EXPECT_EQ(log.Find(L"ZRILibrary::ThreadController::wait_all failed: 0x80070005").size(), 1u);
+}
+
+TEST_F(Signals, ThatStillRunAreWaitedForByTheirController)
+{
+    const LogLines log;
+    Receiver receivers[2];
+    {
+        ZRILibrary::ThreadController controller(nullptr);
+        for (Receiver& receiver : receivers)
+            EXPECT_TRUE(controller.start(std::make_unique<SignalBatch>(&receiver, L"on_signal")));
+    }
+    EXPECT_EQ(log.Find(L"ZRI: unfinished worker threads left: 2").size(), 1u);
+    EXPECT_EQ(receivers[0].calls.size() + receivers[1].calls.size(), 2u);
 }
 
 class CountingFilter : public CMessageFilter {

@@ -1,5 +1,4 @@
 #include "common/zri/zri_async.h"
-#include "common/zri/zri_messages.h"
 #include "tests/foundation/loglines.h"
 #include "tests/zri/applicationfixture.h"
 
@@ -20,12 +19,12 @@ TEST_F(Application, CallsFunctionsLaterOnTheChosenThread)
         std::atomic<DWORD> thread = 0;
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(AsyncTask(mode, 5, [&] { thread = GetCurrentThreadId(); }).start(), S_OK);
-        MSG message; // a loop that only waits for messages notices the end
-        do
-            GetMessageW(&message, nullptr, 0, 0), DispatchMessageW(&message);
-        while (message.hwnd || message.message != WM_ZRI_MESSAGE || message.lParam != ZRM_WAKE);
+        while (!thread) { // the end wakes a loop that does nothing but wait for messages
+            MSG message;
+            GetMessageW(&message, nullptr, 0, 0);
+            DispatchMessageW(&message);
+        }
         EXPECT_GE(std::chrono::steady_clock::now() - start, 5ms);
-        EXPECT_TRUE(thread);
         EXPECT_EQ(thread == GetCurrentThreadId(), onUiThread);
     }
 }

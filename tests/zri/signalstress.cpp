@@ -37,7 +37,9 @@ private:
 
 struct Shared {
     CallBook book;
-    std::atomic<int> faults = 0; // calls on dead objects or beside the UI thread, and wrong answers
+    std::atomic<int> lateCalls = 0;      // on dead objects
+    std::atomic<int> misplacedCalls = 0; // beside the UI thread
+    std::atomic<int> wrongAnswers = 0;
 };
 Shared* shared = nullptr;
 
@@ -47,7 +49,8 @@ public:
 
     LONG Count(int32_t number)
     {
-        shared->faults += !m_alive || GetCurrentThreadId() != m_thread;
+        shared->lateCalls += !m_alive;
+        shared->misplacedCalls += GetCurrentThreadId() != m_thread;
         shared->book.Note(number);
         return Counted;
     }
@@ -91,7 +94,7 @@ void RaiseSignals(Target* target, Target* transient, const std::atomic<bool>& st
             break;
         default:
             const LONG answer = emit_signal(receiver, L"go", number);
-            shared->faults += (answer == Counted) != (book.Count(number) == 1);
+            shared->wrongAnswers += (answer == Counted) != (book.Count(number) == 1);
         }
     }
 }
@@ -134,7 +137,9 @@ TEST_F(Signals, SurviveTheApplicationsEndAndEverythingElse)
     for (std::thread& thread : threads)
         thread.join();
     application.app_quit();
-    EXPECT_EQ(state->faults, 0);
+    EXPECT_EQ(state->lateCalls, 0);
+    EXPECT_EQ(state->misplacedCalls, 0);
+    EXPECT_EQ(state->wrongAnswers, 0);
     EXPECT_FALSE(state->book.HasDoubles());
     EXPECT_GT(state->book.Size(), 100u);
 }

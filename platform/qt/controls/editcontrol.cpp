@@ -95,9 +95,13 @@ LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
             return FALSE;
         ScrollLines(int(wParam), int(lParam));
         return TRUE;
-    case EM_SHOWBALLOONTIP:
-        m_balloon.Show(Window(), View().CaretArea(), *reinterpret_cast<const EDITBALLOONTIP*>(lParam));
+    case EM_SHOWBALLOONTIP: {
+        QRect area = View().CaretArea();
+        if (!IsMultiLine()) // the balloon leaves the whole box free
+            area.setBottom(ClientArea().bottom());
+        m_balloon.Show(Window(), area, *reinterpret_cast<const EDITBALLOONTIP*>(lParam));
         return TRUE;
+    }
     default:
         return TextControl::Handle(message, wParam, lParam);
     }

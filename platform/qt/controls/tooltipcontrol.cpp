@@ -99,7 +99,7 @@ LRESULT TooltipControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         return 0;
     case WM_TIMER:
         KillTimer(Window(), wParam);
-        if (wParam == ShowTimer) {
+        if (wParam == ShowTimer && GetActiveWindow()) { // none while the user works with another program
             POINT pointer{};
             GetCursorPos(&pointer);
             ShowAt(QRect(pointer.x, pointer.y, 1, PointerHeight), m_tip);

@@ -2,6 +2,8 @@
 
 #include "windowfixture.h"
 
+#include "platform/user/windowtable.h"
+
 namespace {
 
 using Messages = std::vector<UINT>;
@@ -80,6 +82,15 @@ TEST_F(Input, APopupTakesTheFocusAndItsOwnerGetsItBack)
     System(Kind::Activated); // the system only knows the main window
     RunUntilIdle();
     EXPECT_EQ(GetFocus(), popup);
+    const auto& screen = static_cast<FakeWindow&>(*User::FindWindowObject(popup)->native);
+    System(Kind::Deactivated);
+    RunUntilIdle();
+    EXPECT_EQ(GetFocus(), nullptr);
+    EXPECT_FALSE(screen.shown) << "it would lie above the other program";
+    System(Kind::Activated);
+    RunUntilIdle();
+    EXPECT_EQ(GetFocus(), popup);
+    EXPECT_TRUE(screen.shown);
     DestroyWindow(popup);
     EXPECT_EQ(GetActiveWindow(), main);
     EXPECT_EQ(GetFocus(), main);

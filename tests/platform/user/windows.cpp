@@ -170,6 +170,8 @@ TEST_F(Windows, KnowTheirRelations)
     const HWND silent = TestWindows::Create(0, HWND_MESSAGE);
     EnumThreadWindows(GetWindowThreadProcessId(main, nullptr), collect, reinterpret_cast<LPARAM>(&found));
     EXPECT_EQ(found, (std::vector<HWND>{popup, main}));
+    SetForegroundWindow(main);
+    EXPECT_EQ(GetWindow(main, GW_HWNDPREV), popup) << "what a window owns stays above it";
     found.clear();
     EnumChildWindows(main, collect, reinterpret_cast<LPARAM>(&found));
     EXPECT_EQ(found, (std::vector<HWND>{child, grandchild, above}));
