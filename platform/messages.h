@@ -139,8 +139,8 @@ UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedu
 // No WM_TIMER of this timer is taken after it. FALSE when there is no such timer.
 BOOL KillTimer(HWND window, UINT_PTR id);
 
-// Called for each posted message of this number that can no longer be delivered, because its window or thread is gone:
-// it releases what the message owns. Runs on whichever thread finds out, with no lock held.
+// Called for each posted message of this number that no window takes, because its window or thread is gone or it has
+// none: it releases what the message owns. Runs on whichever thread finds out, with no lock held.
 using UndeliveredMessageHook = void (*)(const MSG& message);
 void SetUndeliveredMessageHook(UINT message, UndeliveredMessageHook hook);
 

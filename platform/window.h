@@ -149,8 +149,9 @@ struct CREATESTRUCTW {
 };
 
 // WM_NCCREATE, WM_NCCALCSIZE, WM_CREATE, then WM_SIZE and WM_MOVE reach the window before the call returns. A child
-// needs a parent; the parent of any other window becomes its owner. The default rectangle gives a child at (0, 0) with
-// no size. Null with a last error: unknown class, refused by the window, or no screen to show it on.
+// needs a parent; the parent of any other window becomes its owner. An owned window lies above its owner, and is only
+// on the screen while this program has the keyboard. The default rectangle gives a child at (0, 0) with no size. Null
+// with a last error: unknown class, refused by the window, or no screen to show it on.
 HWND CreateWindowExW(DWORD extendedStyle, const wchar_t* className, const wchar_t* title, DWORD style, int x, int y,
                      int width, int height, HWND parent, HMENU id, Module* module, void* parameter);
 // WM_DESTROY goes to the window and then to its children, WM_NCDESTROY to the children first. Owned windows go before.

@@ -25,7 +25,7 @@ public:
     HRESULT QueryInterface(REFIID id, void** out) override = 0;
 
     CHVNodeImpl() : CHVNodeImpl(nullptr, nullptr) {}
-    // Below a parent path only the last name of an absolute path counts.
+    // The name may be an absolute path; of that only the last name counts when the parent path is given.
     CHVNodeImpl(const wchar_t* name, const wchar_t* type, const NodePathPtr& parentPath = {});
     CHVNodeImpl(const CHVNodeImpl& source, bool ownAttributes); // without the children
     void FinalRelease();
@@ -59,11 +59,10 @@ public:
     void GetSortedAttributes(std::vector<Attribute*>& attributes) const;
     std::span<const HVNodeImplPtr> Children() const;
 
-    // For whoever builds a tree that nobody else knows yet: these take no locks. A child has been made below this
-    // node's path.
+    // For whoever builds a tree that nobody else knows yet: these take no locks.
     const NodePathPtr& Path() const { return m_path; }
     void AddAttributes(const PackedAttributes& attributes);
-    HRESULT AppendChild(const HVNodeImplPtr& child);
+    HRESULT AppendChild(const HVNodeImplPtr& child); // which was made with this node's path as its parent path
 
 private:
     struct ChildList {

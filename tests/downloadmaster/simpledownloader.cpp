@@ -59,6 +59,7 @@ TEST_F(TransferTest, TellsFailuresApart)
         {{Fault::Kind::Redirect, 302, 0, "/file%20one.bin"}, ERROR_WINHTTP_REDIRECT_FAILED, true},
         {{Fault::Kind::Short, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
         {{Fault::Kind::Reset, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
+        {{Fault::Kind::Chunked, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
         {{Fault::Kind::Stall, 100'000}, ERROR_WINHTTP_TIMEOUT, false},
         {{Fault::Kind::Stall, 0}, ERROR_WINHTTP_TIMEOUT, false},
     };
@@ -75,6 +76,12 @@ TEST_F(TransferTest, TellsFailuresApart)
         EXPECT_FALSE(downloader.IsCanceled());
         EXPECT_EQ(ReadTarget(TargetName), expected.keepsOldFile ? "old" : "");
     }
+
+    site.ClearFaults();
+    CSimpleDownloader tooSmall(BodySize - 1);
+    EXPECT_FALSE(tooSmall.DownloadFile(FileUrl(site), GetTargetFolder()));
+    EXPECT_EQ(HRESULT_CODE(MakeResult(ErrorOf(tooSmall))), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+    EXPECT_EQ(ReadTarget(TargetName), "");
 
     CSimpleDownloader missing;
     EXPECT_FALSE(missing.DownloadFile(FileUrl(site, "nothing"), GetTargetFolder()));

@@ -37,10 +37,13 @@ TEST_F(ProxyTest, TransfersGoThroughTheUsersProxy)
     EXPECT_EQ(ReadTarget("file one.bin"), m_body);
 }
 
-TEST_F(ProxyTest, AnUnusableSettingMeansADirectConnection)
+TEST_F(ProxyTest, ReadsTheUsersSetting)
 {
     SetProxies("http://proxy:8080", "");
     EXPECT_EQ(GetProxyAddress(), "http://proxy:8080/");
+    SetProxies("http://us%40er:pa%3Ass@proxy 8080", "");
+    EXPECT_EQ(GetProxyAddress(), "http://proxy:8080/");
+    EXPECT_EQ(CWebProxy::GetInstance()->GetProxy().credentials().username(), "us@er");
     SetProxies("", "http://other:81");
     EXPECT_EQ(GetProxyAddress(), "http://other:81/");
     SetProxies("http://not a host", "");

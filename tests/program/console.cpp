@@ -85,7 +85,7 @@ TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
         {"broken package list", guid, "target", "/PackageList.xml", {Fault::Kind::Wrong, 1}, "ERROR "},
         {"no download list", guid, "target", "*/DownloadList.zip", {Fault::Kind::Status, 500}, "ERROR Error 500: "},
         {"broken download list", guid, "target", "*/DownloadList.zip", {Fault::Kind::Wrong, 100}, "ERROR "},
-        {"missing fragment", guid, "target", "*/fragment-0002", {Fault::Kind::Status, 404}, "ERROR Error "},
+        {"missing fragment", guid, "target", "*/fragment-0002", {Fault::Kind::Status, 404}, "ERROR Error 404: "},
         {"wrong fragment", guid, "target", "*/fragment-0002", {Fault::Kind::Wrong, 5}, "ERROR Error "},
     };
     Offer({package});
@@ -144,6 +144,8 @@ TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
             EXPECT_EQ(m_site->CountRequests("*/" + written[i]), requests[i]) << written[i];
     }
     EXPECT_GT(kills, 3);
+    constexpr int Workers = 3;
+    EXPECT_LE(m_site->CountRequests("*/fragment-*"), 48 + kills * Workers); // only what was on its way
     ExpectImage(m_packages[0]);
 }
 
@@ -161,6 +163,18 @@ TEST_F(ProgramTest, AnotherPackageInTheSameFolderIsNotMistakenForTheFirst)
     ExpectImage(m_packages[1]);
     m_site->ClearFaults();
     EXPECT_EQ(Download(m_packages[0].guid, m_target).exitCode, 0);
+    ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, ANewVersionOfThePackageIsNoticedAfterAFailure)
+{
+    Offer({{.seed = 1}});
+    m_site->AddFault("*/fragment-0004", {Fault::Kind::Status, 404});
+    EXPECT_EQ(Download().exitCode, 255);
+    Offer({{.seed = 2}});
+    m_site->ClearFaults();
+    const ProgramResult result = Download();
+    EXPECT_EQ(result.exitCode, 0) << result.errors;
     ExpectImage(m_packages[0]);
 }
 

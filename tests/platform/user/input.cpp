@@ -2,6 +2,7 @@
 
 #include "windowfixture.h"
 
+#include "platform/sync.h"
 #include "platform/user/windowtable.h"
 
 namespace {
@@ -121,6 +122,24 @@ TEST_F(Input, TheMouseFindsTheTopmostWindowThatWantsIt)
     Mouse(Kind::MouseMove, {500, 120});
     RunUntilIdle();
     EXPECT_TRUE(TestWindows::Seen({WM_MOUSEMOVE}).empty()) << "the right edge lies outside";
+}
+
+TEST_F(Input, WhatArrivesWhileALoopLooksIsNotSleptOver)
+{
+    On(WM_NCHITTEST, [this](const ReceivedMessage&) {
+        MSG message;
+        PostMessageW(main, WM_USER, 0, 0);
+        PeekMessageW(&message, nullptr, WM_USER + 1, WM_USER + 1, PM_NOREMOVE); // sees it and leaves it
+        return HTNOWHERE;
+    });
+    SetTimer(main, 1, 5000, nullptr); // would end the sleep
+    const DWORD start = GetTickCount();
+    Mouse(Kind::MouseMove, {150, 150});
+    MSG message;
+    GetMessageW(&message, nullptr, 0, 0);
+    EXPECT_EQ(message.message, UINT(WM_USER));
+    EXPECT_LT(GetTickCount() - start, 4000U);
+    KillTimer(main, 1);
 }
 
 TEST_F(Input, ADoubleClickReplacesTheSecondPress)

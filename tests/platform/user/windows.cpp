@@ -85,6 +85,7 @@ TEST_F(Windows, MayDieInAnyHandler)
         const HWND child = CreateChild({0, 0, 100, 100});
         if (child)
             SetTimer(child, 1, 10, nullptr);
+        RedrawWindow(child, nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME | RDW_UPDATENOW);
         RunUntilIdle();
         SetFocus(child);
         TRACKMOUSEEVENT track = {sizeof track, TME_LEAVE, child, 0};
@@ -101,6 +102,9 @@ TEST_F(Windows, MayDieInAnyHandler)
         SendMessageW(child, WM_CLOSE, 0, 0);
         EXPECT_FALSE(IsWindow(child)) << message;
         EXPECT_TRUE(IsWindow(main)) << message;
+        const auto last = std::find_if(TestWindows::Log().rbegin(), TestWindows::Log().rend(),
+                                       [this](const ReceivedMessage& received) { return received.window != main; });
+        EXPECT_EQ(last->message, UINT(WM_NCDESTROY)) << message;
         TestWindows::Handlers().clear();
     }
 }

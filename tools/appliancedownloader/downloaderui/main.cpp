@@ -3,6 +3,7 @@
 #include "platform/environment.h"
 #include "platform/modules.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 #include "tools/appliancedownloader/downloaderui/run.h"
 
 #include <fcntl.h>
@@ -39,7 +40,10 @@ int main(int argc, char** argv)
         InitializeTransferThread();
         // The texts of errors come from the program's own message table.
         HRX hr = SetEnvironmentVariableW(L"GS_ErrorHandling_MessageFile", GetModulePath(GetCurrentModule()).c_str());
-        return Run();
+        const int result = Run();
+        if (CSimpleDownloader::AreTransfersLeft())
+            _exit(result);
+        return result;
     } catch (...) {
         LogCurrentException(L"main");
         return -1;

@@ -87,6 +87,9 @@ void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring
     m_imageIsWrong = false;
     m_stop = false;
     m_mode = mode;
+    // If this fails, a Cancel must find nothing of an earlier download to remove.
+    m_progress.Open({});
+    m_workingFolder.clear();
 
     std::wstring workingFolder = destFolder.empty() ? CRunManager().GetProgressPath(m_progressPathValueName)
                                                     : WithSeparator(GetFullPath(destFolder)) + m_workingSubfolder;
@@ -129,7 +132,6 @@ bool CDownloadMaster::StartDownload()
         return false;
 
     HVNodePtr root = LoadProgress();
-    m_progress.SetRoot(root); // who cancels now still finds the image
     if (!root || root.GetLongAttributeOr(L"State", 0) == int32_t(PackageState::ListDoubtful))
         root = FetchList(root);
     if (!root || m_stop)
@@ -234,16 +236,19 @@ void CDownloadMaster::CheckNames(const HVNodePtr& root) const
 }
 
 // Decides what of an earlier run still counts. Errors never do: a new start is a new chance.
-void CDownloadMaster::PrepareFragment(HVNodePtr& fragment, bool imageWasThere) const
+void CDownloadMaster::PrepareFragment(HVNodePtr& fragment, bool imageWasThere)
 {
     fragment.RemoveAttribute(L"ErrorsCount");
     const FragmentState state = GetFragmentState(fragment);
-    if (state == FragmentState::Written && imageWasThere)
+    const std::wstring path = GetFragmentPath(fragment);
+    if (state == FragmentState::Written && imageWasThere) {
+        m_progress.DeleteAfterSave(path); // a crash may have come before that
         return;
+    }
     // A crash may have come before the progress was saved, and a power cut may have left less in the file than was
     // there: whatever looks complete is checked again.
     uint64_t size = 0;
-    const bool hasFile = GetFileSizeByPath(GetFragmentPath(fragment).c_str(), &size) != FALSE;
+    const bool hasFile = GetFileSizeByPath(path.c_str(), &size) != FALSE;
     const bool wasDownloaded = state == FragmentState::Downloaded || state == FragmentState::Verified;
     const bool looksComplete = hasFile && (wasDownloaded || size == fragment.GetULongLongAttribute(L"Size"));
     SetFragmentState(fragment, looksComplete ? FragmentState::Downloaded : FragmentState::Missing);
@@ -442,8 +447,11 @@ void CDownloadMaster::Cancel(bool keepResult)
     m_image.Close();
     CRunManager().RemoveStart(m_runOnceValueName);
     CRunManager().RemoveProgressPath(m_progressPathValueName);
-    if (IsDirectory(m_workingFolder))
+    if (IsDirectory(m_workingFolder)) {
+        if (!m_progress.GetRoot())
+            m_progress.SetRoot(LoadProgress()); // not started again yet: only the file knows the image
         DeleteFolderRecursive(m_workingFolder.substr(0, m_workingFolder.size() - 1));
+    }
     if (!keepResult)
         DeleteFileW(GetImagePath().c_str());
 }

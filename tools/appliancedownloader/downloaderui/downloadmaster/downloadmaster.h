@@ -9,9 +9,10 @@
 //     StartCheckResult, IsResultChecked        until the image is verified, or HasError
 //     Cancel(true)                             removes all traces but the image
 //
-// Pause and Cancel may come at any time from any thread but the engine's own. Whatever interrupts a download, an engine
-// that is later initialised with the same folder goes on from the progress file. What fails in the calls throws HRX;
-// what fails in the engine's threads goes into the error record.
+// Pause and Cancel may come at any time from any thread but the engine's own. They end what Initialize has begun: a
+// front end that may be interrupted before that asks a flag of its own afterwards. Whatever interrupts a download, an
+// engine that is later initialised with the same folder goes on from the progress file. What fails in the calls throws
+// HRX; what fails in the engine's threads goes into the error record.
 
 #include "common/errorhandling/results.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadprogress.h"
@@ -86,7 +87,7 @@ private:
     static void UnZip(const std::wstring& archive, const std::wstring& folder);
     void SetErrorInfo(const CSimpleDownloader& downloader);
     void CheckNames(const HVNodePtr& root) const;
-    void PrepareFragment(HVNodePtr& fragment, bool imageWasThere) const;
+    void PrepareFragment(HVNodePtr& fragment, bool imageWasThere);
     void QueueFragments();
     void SetError(const HRES& error);
     void FlushImage();

@@ -3,7 +3,7 @@
 // pause, a crash or a power cut.
 //
 // The file never claims more than the disk holds: a save flushes the image before the file takes the place of the old
-// one, and a fragment's own file is deleted only after a save that tells of it in the image.
+// one, and a fragment's own file is kept until a saved progress tells of it in the image.
 
 #include "general/datalayer/hvnodeptr.h"
 

@@ -25,6 +25,8 @@ bool IsRedirect(const http_response& response)
     }
 }
 
+std::atomic<int> count = 0;
+
 pplx::task<void> WaitForBody(const http_response& response)
 {
     return response.content_ready().then([](const http_response&) {});
@@ -37,6 +39,17 @@ FileRequest::FileRequest(web::uri address, std::wstring targetPath, uint64_t max
     , m_targetPath(std::move(targetPath))
     , m_maximumSize(maximumSize)
 {
+    ++count;
+}
+
+FileRequest::~FileRequest()
+{
+    --count;
+}
+
+int FileRequest::GetCount()
+{
+    return count;
 }
 
 std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation)

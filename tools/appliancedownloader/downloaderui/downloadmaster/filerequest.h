@@ -24,6 +24,8 @@ struct HttpStatusError {
 class FileRequest : public std::enable_shared_from_this<FileRequest> {
 public:
     FileRequest(web::uri address, std::wstring targetPath, uint64_t maximumSize);
+    ~FileRequest();
+    static int GetCount(); // of those that somebody, perhaps only the library, still needs
 
     // The future ends with the last byte on its way to the disk, or throws what ended the transfer.
     std::future<void> Send(const pplx::cancellation_token& cancellation);

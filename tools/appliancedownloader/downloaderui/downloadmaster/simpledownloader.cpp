@@ -89,6 +89,11 @@ bool CSimpleDownloader::IsCanceled() const
     return m_state == State::Cancelled;
 }
 
+bool CSimpleDownloader::AreTransfersLeft()
+{
+    return FileRequest::GetCount() != 0;
+}
+
 void CSimpleDownloader::GetLastError(uint32_t& code, std::wstring& text) const
 {
     code = m_lastError;

@@ -37,6 +37,9 @@ public:
     // From any thread, any number of times.
     void Cancel();
     bool IsCanceled() const;
+    // A name server that does not answer can hold a cancelled transfer for a minute, long after everybody has gone on.
+    // The HTTP library makes the normal end of the process wait for it.
+    static bool AreTransfersLeft();
 
     // An HRESULT, one of the ERROR_WINHTTP numbers, or the HTTP status of a refusal; 0 while nothing failed.
     void GetLastError(uint32_t& code, std::wstring& text) const;
