@@ -202,7 +202,8 @@ BOOL EnumChildWindows(HWND parent, WNDENUMPROC, LPARAM parameter); // any thread
 HWND FindWindowW(const wchar_t* className, const wchar_t* title);
 BOOL SetForegroundWindow(HWND window); // raises the window and makes it the active one
 
-// --- Places. Children are placed in the parent's client area, all others on the screen.
+// --- Places. Children are placed in the parent's client area, all others on the screen. All places and sizes count in
+// pixels of an ordinary screen; on a finer one the system has several for each of them.
 
 constexpr UINT SWP_NOSIZE = 0x0001;
 constexpr UINT SWP_NOMOVE = 0x0002;

@@ -13,13 +13,13 @@ bool hasDisplay = false;
 
 void StartApplication()
 {
-    // Windows are placed and drawn in the pixels of the screen.
-    qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
-    qunsetenv("QT_SCALE_FACTOR");
-    qunsetenv("QT_SCREEN_SCALE_FACTORS");
     hasDisplay = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") || IsDisplayReachable();
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", hasDisplay ? "xcb" : "offscreen");
+
+    // Layouts count in pixels of an ordinary screen. On a finer one each of them becomes 2 x 2 or more: whole numbers,
+    // or edges would blur.
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
 
     static int count = 1;
     static char name[] = "DownloadManager";

@@ -24,16 +24,25 @@ bool Prepare(Blit& blit, HDC target, const QRect& area, HDC source, const QRect&
     return true;
 }
 
+// A part of a picture in the pixels that it has itself.
+QRect InPixels(const QImage& image, const QRect& part)
+{
+    const double scale = image.devicePixelRatio();
+    return {part.topLeft() * scale, part.size() * scale};
+}
+
 // A view of the same pixels without their alpha.
 QImage WithoutAlpha(const QImage& image)
 {
-    return QImage(image.constBits(), image.width(), image.height(), image.bytesPerLine(), QImage::Format_RGB32);
+    QImage view(image.constBits(), image.width(), image.height(), image.bytesPerLine(), QImage::Format_RGB32);
+    view.setDevicePixelRatio(image.devicePixelRatio());
+    return view;
 }
 
 // The part with one colour made transparent.
 QImage WithoutColor(const QImage& image, const QRect& part, COLORREF color)
 {
-    QImage result = image.copy(part).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    QImage result = image.copy(InPixels(image, part)).convertToFormat(QImage::Format_ARGB32_Premultiplied);
     const QRgb key = ToQColor(color).rgb();
     for (int y = 0; y < result.height(); ++y) {
         auto* const line = reinterpret_cast<QRgb*>(result.scanLine(y));
@@ -49,15 +58,19 @@ void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, co
 {
     const double before = painter.opacity();
     painter.setOpacity(opacity);
-    if (target.size() == part.size()) {
-        painter.drawImage(target.topLeft(), pixels, part);
-    } else if (target.width() < part.width() || target.height() < part.height()) {
+    const double scale = painter.device()->devicePixelRatio();
+    const QRect source = InPixels(pixels, part);
+    const QSize needed = target.size() * scale;
+    if (needed == source.size()) {
+        painter.drawImage(target, pixels, source);
+    } else if (needed.width() < source.width() || needed.height() < source.height()) {
         // The painter alone would skip pixels.
-        const QImage scaled = pixels.copy(part).scaled(target.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        QImage scaled = pixels.copy(source).scaled(needed, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        scaled.setDevicePixelRatio(scale);
         painter.drawImage(target.topLeft(), scaled);
     } else {
         painter.setRenderHint(QPainter::SmoothPixmapTransform, true);
-        painter.drawImage(target, pixels, part);
+        painter.drawImage(target, pixels, source);
         painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
     }
     painter.setOpacity(before);
@@ -66,7 +79,8 @@ void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, co
 void DrawSurface(QPainter& painter, const QRect& target, Surface& source, const QRect& part, double opacity)
 {
     if (painter.device() == &source.image) {
-        DrawPixels(painter, target, source.image.copy(part), QRect(QPoint(), part.size()), opacity);
+        const QImage copy = source.image.copy(InPixels(source.image, part));
+        DrawPixels(painter, target, copy, QRect(QPoint(), part.size()), opacity);
         return;
     }
     source.EndPainting();
@@ -117,7 +131,7 @@ BOOL TransparentBlt(HDC target, int x, int y, int width, int height, HDC source,
     Surface& surface = *blit.source->GetSurface();
     surface.EndPainting();
     const QImage pixels = WithoutColor(surface.image, blit.part, transparent);
-    DrawPixels(blit.target->Painter(), blit.area, pixels, pixels.rect());
+    DrawPixels(blit.target->Painter(), blit.area, pixels, QRect(QPoint(), blit.part.size()));
     return TRUE;
 }
 
@@ -136,8 +150,8 @@ BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int
         return TRUE;
     }
     surface.EndPainting();
-    const QImage opaque = WithoutAlpha(surface.image).copy(blit.part);
-    DrawPixels(blit.target->Painter(), blit.area, opaque, opaque.rect(), opacity);
+    const QImage opaque = WithoutAlpha(surface.image).copy(InPixels(surface.image, blit.part));
+    DrawPixels(blit.target->Painter(), blit.area, opaque, QRect(QPoint(), blit.part.size()), opacity);
     return TRUE;
 }
 

@@ -18,13 +18,13 @@ struct BufferCache {
     int users = 0;
     std::shared_ptr<Surface> surface;
 
-    std::shared_ptr<Surface> Take(QSize size)
+    std::shared_ptr<Surface> Take(QSize size, double scale)
     {
         std::shared_ptr<Surface> taken = std::exchange(surface, nullptr);
-        if (taken && taken->image.width() >= size.width() && taken->image.height() >= size.height())
+        if (taken && taken->Scale() == scale && taken->Area().contains(QRect(QPoint(), size)))
             return taken;
-        const QSize largest = taken ? size.expandedTo(taken->image.size()) : size;
-        return std::make_shared<Surface>(largest, QImage::Format_RGB32);
+        const QSize largest = taken ? size.expandedTo(taken->Area().size()) : size;
+        return std::make_shared<Surface>(largest, QImage::Format_RGB32, scale);
     }
 
     void GiveBack(std::shared_ptr<Surface> returned)
@@ -61,7 +61,7 @@ HPAINTBUFFER BeginBufferedPaint(HDC target, const RECT* rectangle, BP_BUFFERFORM
     auto paint = std::make_unique<PaintBuffer>();
     paint->target = target;
     paint->area = ToQRect(*rectangle);
-    paint->surface = Cache.Take(paint->area.size());
+    paint->surface = Cache.Take(paint->area.size(), context->GetSurface()->Scale());
 
     // What the target will not take from the buffer need not be drawn into it.
     const QPoint origin = paint->area.topLeft();

@@ -74,7 +74,7 @@ void DrawingContext::SelectBitmap(HGDIOBJ handle, std::shared_ptr<BitmapObject> 
     m_state.bitmapHandle = handle;
     m_state.bitmap = std::move(bitmap);
     m_surface = m_state.bitmap->surface;
-    m_visible = m_surface->image.rect();
+    m_visible = m_surface->Area();
 }
 
 int DrawingContext::Save()

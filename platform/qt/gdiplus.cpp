@@ -92,7 +92,7 @@ void TextureBrush::Fill(Target& target) const
     target.painter.setTransform(
         QTransform(m_matrix[0], m_matrix[1], m_matrix[2], m_matrix[3], m_matrix[4], m_matrix[5]), true);
     target.painter.setRenderHint(QPainter::SmoothPixmapTransform, true);
-    const QRect whole = bitmap->surface->image.rect();
+    const QRect whole = bitmap->surface->Area();
     DrawSurface(target.painter, whole, *bitmap->surface, whole, m_alpha / 255.0);
 }
 

@@ -4,6 +4,8 @@
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
 
+#include <QGuiApplication>
+
 namespace {
 
 QSize AtLeastOnePixel(QSize size)
@@ -11,17 +13,29 @@ QSize AtLeastOnePixel(QSize size)
     return size.expandedTo({1, 1});
 }
 
-QImage EmptyImage(QSize size, QImage::Format format)
+// That of the finest screen: what is drawn with it is sharp on all.
+double ScreenScale()
 {
-    QImage image(AtLeastOnePixel(size), format);
+    return qApp ? qApp->devicePixelRatio() : 1;
+}
+
+QImage EmptyImage(QSize size, QImage::Format format, double scale)
+{
+    QImage image(AtLeastOnePixel(size) * scale, format);
+    image.setDevicePixelRatio(scale);
     image.fill(Qt::transparent);
     return image;
 }
 
 } // namespace
 
-Surface::Surface(QSize size, QImage::Format format) : image(EmptyImage(size, format))
+Surface::Surface(QSize size, QImage::Format format, double scale) : image(EmptyImage(size, format, scale))
 {
+}
+
+QRect Surface::Area() const
+{
+    return {QPoint(), image.deviceIndependentSize().toSize()};
 }
 
 QPainter& Surface::Painter()
@@ -39,10 +53,10 @@ void Surface::EndPainting()
 
 void Surface::Resize(QSize size)
 {
-    if (image.size() == AtLeastOnePixel(size))
+    if (Area().size() == AtLeastOnePixel(size))
         return;
     EndPainting();
-    QImage larger = EmptyImage(size, image.format());
+    QImage larger = EmptyImage(size, image.format(), Scale());
     QPainter copier(&larger);
     copier.setCompositionMode(QPainter::CompositionMode_Source);
     copier.drawImage(0, 0, image);
@@ -57,7 +71,7 @@ WindowSurface FindWindowSurface(HWND handle)
         return {};
     const QSize size(window->Size().cx, window->Size().cy);
     if (!window->pixels)
-        window->pixels = std::make_shared<Surface>(size);
+        window->pixels = std::make_shared<Surface>(size, QImage::Format_ARGB32_Premultiplied, ScreenScale());
     const auto surface = std::static_pointer_cast<Surface>(window->pixels);
     surface->Resize(size);
     return {surface, ToQRect(window->client)};

@@ -35,7 +35,7 @@ HDC GetWindowDC(HWND window)
         SetLastError(ERROR_INVALID_WINDOW_HANDLE);
         return nullptr;
     }
-    return OpenContext(window, target, QPoint(), target.surface->image.rect());
+    return OpenContext(window, target, QPoint(), target.surface->Area());
 }
 
 int ReleaseDC(HWND, HDC handle)

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <thread>
 #include <unordered_map>
 #include <utility>
 
@@ -33,17 +34,21 @@ public:
         const std::lock_guard lock(m_lock);
         if (const auto found = m_queues.find(thread); found != m_queues.end())
             return found->second;
-        return IsOwnRunningThread(thread) ? MakeIfNone(thread) : nullptr;
+        ForgetEnded();
+        return !m_ended.contains(thread) && IsOwnRunningThread(thread) ? MakeIfNone(thread) : nullptr;
     }
 
-    // The entry stays, empty: the kernel still lists a thread for a moment after it was joined.
     void Close(DWORD thread)
     {
         const std::lock_guard lock(m_lock);
-        m_queues[thread] = nullptr;
+        m_queues.erase(thread);
+        ForgetEnded();
+        m_ended[thread] = Clock::now();
     }
 
 private:
+    using Clock = std::chrono::steady_clock;
+
     const std::shared_ptr<MessageQueue>& MakeIfNone(DWORD thread)
     {
         std::shared_ptr<MessageQueue>& queue = m_queues[thread];
@@ -52,8 +57,16 @@ private:
         return queue;
     }
 
+    // The kernel still lists a thread for a moment after it was joined; later its number may be another thread's.
+    void ForgetEnded()
+    {
+        std::erase_if(m_ended,
+                      [now = Clock::now()](const auto& ended) { return now - ended.second > std::chrono::seconds(1); });
+    }
+
     std::mutex m_lock;
     std::unordered_map<DWORD, std::shared_ptr<MessageQueue>> m_queues;
+    std::unordered_map<DWORD, Clock::time_point> m_ended;
 };
 
 // Never destroyed: the main thread's queue closes among the last things of the process.
@@ -248,10 +261,18 @@ void MessageQueue::RunSentMessages()
 
 bool MessageQueue::WaitForAnswer(SentMessage& message)
 {
+    // Most answers are there sooner than a thread that sleeps could be woken.
+    const auto sleepAt = std::chrono::steady_clock::now() + std::chrono::microseconds(50);
     for (;;) {
         {
             std::unique_lock lock(m_lock);
-            m_changed.wait(lock, [&] { return message.state != SentMessage::State::Waiting || !m_sent.empty(); });
+            const auto arrived = [&] { return message.state != SentMessage::State::Waiting || !m_sent.empty(); };
+            while (!arrived() && std::chrono::steady_clock::now() < sleepAt) {
+                lock.unlock();
+                std::this_thread::yield();
+                lock.lock();
+            }
+            m_changed.wait(lock, arrived);
             if (message.state != SentMessage::State::Waiting)
                 return message.state == SentMessage::State::Answered;
         }

@@ -178,13 +178,15 @@ TEST_F(ProgramTest, ANewVersionOfThePackageIsNoticedAfterAFailure)
     ExpectImage(m_packages[0]);
 }
 
-TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGood)
+TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGoodAndMended)
 {
     Offer({{}});
-    m_environment.push_back("GS_WebConfig_ThreadCount=1"); // the last fragment fails when the others are written
-    m_site->AddFault("*/fragment-0004", {Fault::Kind::Status, 404});
-    EXPECT_EQ(Download().exitCode, 255);
-    ASSERT_EQ(WrittenFragments().size(), 3u);
+    m_environment.push_back("GS_WebConfig_ThreadCount=1"); // the last fragment stalls when the others are written
+    m_site->AddFault("*/fragment-0004", {Fault::Kind::Stall, 1000});
+    const auto interrupted = Start(m_packages[0].guid, m_target);
+    while (interrupted->IsRunning() && WrittenFragments().size() < 3)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    interrupted->Kill();
     std::fstream(m_target / "sample.img", std::ios::in | std::ios::out).write("bad", 3);
 
     m_site->ClearFaults();
@@ -193,6 +195,8 @@ TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGood)
     EXPECT_TRUE(Contains(result.errors, "checksum")) << result.errors;
     EXPECT_EQ(Download().exitCode, 0);
     ExpectImage(m_packages[0]);
+    EXPECT_EQ(m_site->CountRequests("*/fragment-0001"), 2);
+    EXPECT_EQ(m_site->CountRequests("*/fragment-0002"), 1);
 }
 
 TEST_F(ProgramTest, AMissingImageIsMadeAgain)

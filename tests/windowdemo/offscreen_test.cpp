@@ -70,7 +70,8 @@ public:
         m_told.erase(m_told.begin(), heard ? found + 1 : found);
         return heard;
     }
-    QImage See() override { return Screen().grab().toImage(); }
+    // A fine screen has more pixels than the page counts.
+    QImage See() override { return Screen().grab().toImage().scaled(Screen().size()); }
 
     bool IsOpen() const { return m_open; }
 

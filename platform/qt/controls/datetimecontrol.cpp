@@ -24,6 +24,13 @@ SYSTEMTIME ToSystemTime(const QDateTime& value)
             WORD(time.hour()), WORD(time.minute()), WORD(time.second()),        WORD(time.msec())};
 }
 
+// As filled areas, which are as sharp on a fine screen.
+void DrawFrame(QPainter& painter, const QRect& area, const QColor& color)
+{
+    for (const QRect& side : QRegion(area) - QRegion(area.adjusted(1, 1, -1, -1)))
+        painter.fillRect(side, color);
+}
+
 // Invalid for a time that does not exist.
 QDateTime FromSystemTime(const SYSTEMTIME& time)
 {
@@ -331,10 +338,9 @@ void DateTimeControl::Paint(HDC context)
     QPainter& painter = drawing->Painter();
     painter.save();
     const QColor frame = ToQColor(GetSysColor(COLOR_WINDOWFRAME));
-    painter.setPen(frame);
-    painter.drawRect(ClientArea().adjusted(0, 0, -1, -1));
+    DrawFrame(painter, ClientArea(), frame);
     if (const QRect box = CheckBox(); !box.isNull()) {
-        painter.drawRect(box.adjusted(0, 0, -1, -1));
+        DrawFrame(painter, box, frame);
         if (m_ticked)
             painter.fillRect(box.adjusted(3, 3, -3, -3), textColor);
     }

@@ -61,15 +61,19 @@ std::vector<std::byte> ComputeFileHash(const std::wstring& path, const std::atom
     HRX hr = file.IsValid();
     uint64_t size = 0;
     hr = GetFileSizeEx(file.Get(), &size);
+    return ComputeHash(file.Get(), size, cancel);
+}
+
+std::vector<std::byte> ComputeHash(HANDLE file, uint64_t size, const std::atomic<bool>* cancel)
+{
     if (size == 0)
         return {};
-
     cryptohash_t<CALG_MD5> hash;
     hash.begin();
     const auto block = std::make_unique_for_overwrite<std::byte[]>(BlockSize);
     for (uint64_t total = 0; total < size;) {
         DWORD read = 0;
-        hr = ReadFile(file.Get(), block.get(), DWORD(std::min(BlockSize, size - total)), &read);
+        HRX hr = ReadFile(file, block.get(), DWORD(std::min(BlockSize, size - total)), &read);
         if (read == 0 || (cancel && *cancel))
             return {};
         hash.update(block.get(), read);

@@ -38,5 +38,7 @@ private:
 std::vector<std::byte> ComputeFileHash(const std::wstring& path, const std::atomic<bool>* cancel = nullptr);
 std::wstring CalculateFileHashString(const std::wstring& path, bool upperCase,
                                      const std::atomic<bool>* cancel = nullptr);
+// The same for the next `size` bytes of an open file.
+std::vector<std::byte> ComputeHash(HANDLE file, uint64_t size, const std::atomic<bool>* cancel = nullptr);
 
 } // namespace Crypto

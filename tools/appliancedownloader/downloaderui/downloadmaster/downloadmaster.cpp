@@ -37,24 +37,6 @@ std::wstring GetURLPath(const std::wstring& url)
     return path == url.npos ? std::wstring() : url.substr(path);
 }
 
-// Marks the fragments that stand in the image already, written there by the name of an earlier list.
-void TakeOverWritten(const HVNodePtr& earlier, const HVNodePtr& list)
-{
-    std::set<std::pair<uint64_t, std::wstring>> written;
-    const auto identify = [](const HVNodePtr& fragment) {
-        return std::pair(fragment.GetULongLongAttribute(L"FilePos"), fragment.GetStringAttribute(L"Hash"));
-    };
-    if (earlier && earlier.GetStringAttribute(L"ImageName") == list.GetStringAttribute(L"ImageName"))
-        ForEachFragment(earlier, [&](HVNodePtr& fragment) {
-            if (GetFragmentState(fragment) == FragmentState::Written)
-                written.insert(identify(fragment));
-        });
-    ForEachFragment(list, [&](HVNodePtr& fragment) {
-        SetFragmentState(fragment,
-                         written.contains(identify(fragment)) ? FragmentState::Written : FragmentState::Missing);
-    });
-}
-
 } // namespace
 
 CDownloadMaster::CDownloadMaster(uint8_t threadCount, std::wstring workingSubfolder, std::wstring progressFileName,
@@ -133,15 +115,15 @@ bool CDownloadMaster::StartDownload()
 
     HVNodePtr root = LoadProgress();
     if (!root || root.GetLongAttributeOr(L"State", 0) == int32_t(PackageState::ListDoubtful))
-        root = FetchList(root);
+        root = FetchList();
     if (!root || m_stop)
         return false;
     root.SetStringAttribute(L"ListURL", m_listURL);
     root.SetStringAttribute(L"DestFolder", m_destFolder);
     m_progress.SetRoot(root);
 
-    const bool imageWasThere = m_image.Open(GetImagePath(), GetImageSize());
-    ForEachFragment(root, [&](HVNodePtr& fragment) { PrepareFragment(fragment, imageWasThere); });
+    m_imageWasThere = m_image.Open(GetImagePath(), GetImageSize());
+    ForEachFragment(root, [this](HVNodePtr& fragment) { PrepareFragment(fragment); });
     m_progress.Save();
     if (m_stop)
         return false;
@@ -174,8 +156,7 @@ HVNodePtr CDownloadMaster::LoadProgress() const
     return {};
 }
 
-// The earlier list of the same package, when there is one, tells what need not be fetched again.
-HVNodePtr CDownloadMaster::FetchList(const HVNodePtr& earlier)
+HVNodePtr CDownloadMaster::FetchList()
 {
     // Leftovers of another package must not pass for this one's list.
     DeleteFileW((m_workingFolder + ListArchiveName).c_str());
@@ -194,7 +175,7 @@ HVNodePtr CDownloadMaster::FetchList(const HVNodePtr& earlier)
         return {};
     }
     CheckNames(list);
-    TakeOverWritten(earlier, list);
+    ForEachFragment(list, [](HVNodePtr& fragment) { SetFragmentState(fragment, FragmentState::Missing); });
     list.SetLongAttribute(L"State", int32_t(PackageState::ListLoaded));
     list.SetLongAttribute(L"DownloadMode", int32_t(m_mode));
     return list;
@@ -236,12 +217,12 @@ void CDownloadMaster::CheckNames(const HVNodePtr& root) const
 }
 
 // Decides what of an earlier run still counts. Errors never do: a new start is a new chance.
-void CDownloadMaster::PrepareFragment(HVNodePtr& fragment, bool imageWasThere)
+void CDownloadMaster::PrepareFragment(HVNodePtr& fragment)
 {
     fragment.RemoveAttribute(L"ErrorsCount");
     const FragmentState state = GetFragmentState(fragment);
     const std::wstring path = GetFragmentPath(fragment);
-    if (state == FragmentState::Written && imageWasThere) {
+    if (state == FragmentState::Written && m_imageWasThere) {
         m_progress.DeleteAfterSave(path); // a crash may have come before that
         return;
     }
@@ -459,7 +440,7 @@ void CDownloadMaster::Cancel(bool keepResult)
 void CDownloadMaster::ResetErrors()
 {
     TraceScope trace(DBG, L"CDownloadMaster::ResetErrors");
-    // Every fragment was right and the image is not: nothing tells which part of it went bad.
+    // Every fragment was right and the image is not: the next start looks for the part that went bad.
     const bool startOver = m_imageIsWrong.exchange(false);
     bool isDoubtful = startOver;
     HVNodePtr root = m_progress.GetRoot();

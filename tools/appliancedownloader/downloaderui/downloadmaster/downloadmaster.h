@@ -83,11 +83,11 @@ private:
     using FragmentQueue = CBlockingQueue<HVNodePtr>;
 
     HVNodePtr LoadProgress() const; // of this very package, else empty
-    HVNodePtr FetchList(const HVNodePtr& earlier);
+    HVNodePtr FetchList();
     static void UnZip(const std::wstring& archive, const std::wstring& folder);
     void SetErrorInfo(const CSimpleDownloader& downloader);
     void CheckNames(const HVNodePtr& root) const;
-    void PrepareFragment(HVNodePtr& fragment, bool imageWasThere);
+    void PrepareFragment(HVNodePtr& fragment);
     void QueueFragments();
     void SetError(const HRES& error);
     void FlushImage();
@@ -98,9 +98,11 @@ private:
     // fragment has failed too often and is given up.
     void ProcessThread(const std::shared_ptr<FragmentQueue>& queue);
     void ProcessFragment(HVNodePtr& fragment, FragmentQueue& queue);
+    bool IsInImage(const HVNodePtr& fragment) const;
     bool DownloadFile(HVNodePtr& fragment);
     bool CheckHash(HVNodePtr& fragment);
     void WriteToDestination(HVNodePtr& fragment);
+    void SetWritten(HVNodePtr& fragment);
     // Counts an error; true when it was one too many.
     bool ProcessError(HVNodePtr& fragment, const HRES& error, const std::wstring& text);
     std::wstring GetFragmentPath(const HVNodePtr& fragment) const;
@@ -121,6 +123,7 @@ private:
     std::wstring m_destFolder;
     std::wstring m_workingFolder;
     DownloadMode m_mode = DownloadMode::Setup;
+    bool m_imageWasThere = false; // before this start
 
     ErrorRecord m_error;
     ImageFile m_image;

@@ -53,7 +53,10 @@ void CDownloadMaster::ProcessFragment(HVNodePtr& fragment, FragmentQueue& queue)
                 ThrowHR(E_UNEXPECTED);
             case FragmentState::Missing:
             case FragmentState::Downloading:
-                goOn = DownloadFile(fragment);
+                if (IsInImage(fragment))
+                    SetWritten(fragment);
+                else
+                    goOn = DownloadFile(fragment);
                 break;
             case FragmentState::Downloaded:
                 goOn = CheckHash(fragment);
@@ -76,6 +79,15 @@ void CDownloadMaster::ProcessFragment(HVNodePtr& fragment, FragmentQueue& queue)
     if (!FileExists(GetFragmentPath(fragment)))
         SetFragmentState(fragment, FragmentState::Missing);
     queue.Push(fragment);
+}
+
+// The image may know more than the progress file: after a crash, a list that was fetched again, or a download that was
+// complete already.
+bool CDownloadMaster::IsInImage(const HVNodePtr& fragment) const
+{
+    return m_imageWasThere &&
+           m_image.Holds(fragment.GetULongLongAttribute(L"FilePos"), fragment.GetULongLongAttribute(L"Size"),
+                         fragment.GetStringAttribute(L"Hash"));
 }
 
 bool CDownloadMaster::DownloadFile(HVNodePtr& fragment)
@@ -122,9 +134,14 @@ void CDownloadMaster::WriteToDestination(HVNodePtr& fragment)
     const std::wstring path = GetFragmentPath(fragment);
     LOG(DBG, L"Write from " << path << L" to position " << position << L" in file " << GetImagePath());
     m_image.Write(path, position);
+    SetWritten(fragment);
+}
+
+void CDownloadMaster::SetWritten(HVNodePtr& fragment)
+{
     SetFragmentState(fragment, FragmentState::Written);
-    m_digest.OnWritten(position);
-    m_progress.DeleteAfterSave(path);
+    m_digest.OnWritten(fragment.GetULongLongAttribute(L"FilePos"));
+    m_progress.DeleteAfterSave(GetFragmentPath(fragment));
     if (--m_missingFragments == 0)
         TellNews();
     else

@@ -1,6 +1,9 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/imagefile.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "tools/appliancedownloader/common/cryptohash.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -20,6 +23,7 @@ bool ImageFile::Open(const std::wstring& path, uint64_t size)
     hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
     hr = SetEndOfFile(file->Get());
 
+    m_path = path;
     std::lock_guard lock(m_fileMutex);
     m_file = std::move(file);
     m_size = size;
@@ -30,6 +34,21 @@ void ImageFile::Close()
 {
     std::lock_guard lock(m_fileMutex);
     m_file.reset();
+}
+
+bool ImageFile::Holds(uint64_t position, uint64_t size, const std::wstring& digest) const
+{
+    const FileHandle file(CreateFileW(m_path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING,
+                                      FILE_ATTRIBUTE_NORMAL));
+    HRX hr = file.IsValid();
+    const auto seek = [&] { hr = SetFilePointerEx(file.Get(), int64_t(position), nullptr, FILE_BEGIN); };
+    seek();
+    uint64_t start[512] = {};
+    hr = ReadFile(file.Get(), start, sizeof(start), nullptr);
+    if (std::ranges::all_of(start, [](uint64_t word) { return word == 0; }))
+        return false; // most likely never written: not worth reading on
+    seek();
+    return BytesToHexString(Crypto::ComputeHash(file.Get(), size), true) == digest;
 }
 
 void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)

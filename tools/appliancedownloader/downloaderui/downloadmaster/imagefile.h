@@ -14,6 +14,8 @@ public:
     bool Open(const std::wstring& path, uint64_t size);
     void Close();
 
+    // Whether a part of the file has this digest (32 upper-case hexadecimal digits). From any thread.
+    bool Holds(uint64_t position, uint64_t size, const std::wstring& digest) const;
     // Copies a whole file to a position; one that would not fit into the image is refused (ERROR_INVALID_DATA). From
     // any thread; one copy at a time.
     void Write(const std::wstring& fragmentPath, uint64_t position);
@@ -23,6 +25,7 @@ public:
 private:
     std::shared_ptr<FileHandle> GetFile();
 
+    std::wstring m_path; // constant while the image is open
     std::mutex m_writeMutex;
     std::mutex m_fileMutex;
     std::shared_ptr<FileHandle> m_file;
