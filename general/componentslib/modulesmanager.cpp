@@ -31,7 +31,7 @@ HRESULT CModulesManager::AddConfiguration(IHVNode* modules)
     });
 }
 
-void CModulesManager::AddModuleInfo(ModulePtr module)
+void CModulesManager::AddModuleInfo(const ModulePtr& module)
 {
     const std::lock_guard libraryLock(m_libraryMutex);
     std::vector<ModulePtr> replaced; // their libraries end after the next lock

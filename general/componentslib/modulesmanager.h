@@ -49,7 +49,7 @@ private:
     };
     using LockedModule = std::unique_ptr<IComponentsModule, UnlockModule>;
 
-    void AddModuleInfo(ModulePtr module);
+    void AddModuleInfo(const ModulePtr& module);
     LockedModule GetComponentModule(REFGUID componentId); // null for a component of the program
     void LoadComponentModule(REFGUID componentId);
     GUID FindComponentId(const wchar_t* alias);

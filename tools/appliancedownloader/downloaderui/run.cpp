@@ -47,10 +47,10 @@ Options ReadOptions()
 bool CheckSingleInstance()
 {
     static const std::unique_ptr<HandleObject> instance(CreateMutexW(InstanceName));
-    const HRES error = GetLastError();
+    const DWORD error = GetLastError();
     if (!instance)
-        LOG(WARN, L"Other instances cannot be noticed: " << error);
-    return instance && error.GetCode() == HRESULT_FROM_WIN32(ERROR_ALREADY_EXISTS);
+        LOG(WARN, L"Cannot look for other instances: " << HRES(error));
+    return instance && error == ERROR_ALREADY_EXISTS;
 }
 
 // Fixes the severity for the whole run, whatever happens to the settings file meanwhile.
@@ -85,7 +85,7 @@ int RunWindow()
 
 int ReportSecondInstance()
 {
-    WriteConsoleError(L"ERROR Another download is running. Wait until it has ended.\n");
+    WriteConsoleError(L"ERROR The program is already running. Wait until its download has ended, or close it.\n");
     return Failure;
 }
 

@@ -67,6 +67,7 @@ void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring
     m_queue = std::make_shared<FragmentQueue>();
     m_error.Clear();
     m_imageIsWrong = false;
+    m_listIsDoubtful = false;
     m_stop = false;
     m_mode = mode;
     // If this fails, a Cancel must find nothing of an earlier download to remove.
@@ -347,6 +348,7 @@ void CDownloadMaster::CheckImage()
     LOG(DBG, L"Calculated result file hash:" << *calculated << L" Etalon:" << expected);
     if (*calculated != expected) {
         m_imageIsWrong = true;
+        m_listIsDoubtful = true;
         ThrowHR(HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR));
     }
     LOG(DBG, L"Hash checked!");
@@ -442,16 +444,13 @@ void CDownloadMaster::ResetErrors()
     TraceScope trace(DBG, L"CDownloadMaster::ResetErrors");
     // Every fragment was right and the image is not: the next start looks for the part that went bad.
     const bool startOver = m_imageIsWrong.exchange(false);
-    bool isDoubtful = startOver;
     HVNodePtr root = m_progress.GetRoot();
     ForEachFragment(root, [&](HVNodePtr& fragment) {
-        const bool isGivenUp = GetFragmentState(fragment) == FragmentState::GivenUp;
-        isDoubtful = isDoubtful || isGivenUp;
         fragment.RemoveAttribute(L"ErrorsCount");
-        if (startOver || isGivenUp)
+        if (startOver || GetFragmentState(fragment) == FragmentState::GivenUp)
             SetFragmentState(fragment, FragmentState::Missing);
     });
-    if (isDoubtful)
+    if (m_listIsDoubtful.exchange(false) && root)
         root.SetLongAttribute(L"State", int32_t(PackageState::ListDoubtful));
     ClearError();
     m_progress.TrySave();

@@ -134,6 +134,7 @@ private:
     std::mutex m_runMutex;
     std::atomic<bool> m_stop = false;
     std::atomic<bool> m_imageIsWrong = false;
+    std::atomic<bool> m_listIsDoubtful = false;
     std::shared_ptr<FragmentQueue> m_queue;
     std::vector<std::thread> m_threads;
 

@@ -25,7 +25,7 @@ enum class FragmentState : int32_t {
 };
 
 enum class PackageState : int32_t {
-    ListDoubtful = 0, // something failed for good: the site may have another version of the package by now
+    ListDoubtful = 0, // it does not fit what the site has: there may be another version of the package by now
     ListLoaded = 1,
     AllWritten = 2,
     Verified = 4,

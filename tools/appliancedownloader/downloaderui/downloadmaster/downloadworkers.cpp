@@ -20,6 +20,14 @@ HRES ResultFromTransfer(uint32_t code)
     return code < StatusCodes ? HRES(MakeResult(code)) : HRES(DWORD(code));
 }
 
+// A fragment that is gone or has another digest than the list says.
+bool CastsDoubtOnList(HRESULT error)
+{
+    constexpr HRESULT NotFound = MakeResult(404);
+    constexpr HRESULT Gone = MakeResult(410);
+    return error == NotFound || error == Gone || error == HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR);
+}
+
 } // namespace
 
 void CDownloadMaster::ProcessThread(const std::shared_ptr<FragmentQueue>& queue)
@@ -87,7 +95,7 @@ bool CDownloadMaster::IsInImage(const HVNodePtr& fragment) const
 {
     return m_imageWasThere &&
            m_image.Holds(fragment.GetULongLongAttribute(L"FilePos"), fragment.GetULongLongAttribute(L"Size"),
-                         fragment.GetStringAttribute(L"Hash"));
+                         fragment.GetStringAttribute(L"Hash"), m_stop);
 }
 
 bool CDownloadMaster::DownloadFile(HVNodePtr& fragment)
@@ -113,7 +121,9 @@ bool CDownloadMaster::DownloadFile(HVNodePtr& fragment)
 bool CDownloadMaster::CheckHash(HVNodePtr& fragment)
 {
     TraceScope trace(DBG, L"CDownloadMaster::CheckHash");
-    const std::wstring calculated = Crypto::CalculateFileHashString(GetFragmentPath(fragment), true);
+    const std::wstring calculated = Crypto::CalculateFileHashString(GetFragmentPath(fragment), true, &m_stop);
+    if (m_stop)
+        return true; // the next start checks it
     const std::wstring expected = fragment.GetStringAttribute(L"Hash");
     LOG(DBG, fragment.GetStringAttribute(L"Name") << L" Calculated hash:" << calculated << L" Etalon:" << expected);
     if (calculated == expected) {
@@ -169,6 +179,8 @@ bool CDownloadMaster::ProcessError(HVNodePtr& fragment, const HRES& error, const
         fragment.SetULongAttribute(L"ErrorsCount", errors);
         return false;
     }
+    if (CastsDoubtOnList(error.GetCode()))
+        m_listIsDoubtful = true;
     SetError(error.GetCode(), text.empty() ? FormatErrorText(error, ErrorTextDescriptionOnly) : text);
     SetFragmentState(fragment, FragmentState::GivenUp);
     return true;

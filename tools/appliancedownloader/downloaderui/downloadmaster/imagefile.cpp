@@ -8,7 +8,7 @@
 namespace {
 
 // Larger writes take several times as long: the system clears and fills memory that has left the processor's cache.
-constexpr DWORD BlockSize = 0x40000;
+constexpr DWORD BlockSize = 0x20000;
 
 } // namespace
 
@@ -36,7 +36,8 @@ void ImageFile::Close()
     m_file.reset();
 }
 
-bool ImageFile::Holds(uint64_t position, uint64_t size, const std::wstring& digest) const
+bool ImageFile::Holds(uint64_t position, uint64_t size, const std::wstring& digest,
+                      const std::atomic<bool>& cancel) const
 {
     const FileHandle file(CreateFileW(m_path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING,
                                       FILE_ATTRIBUTE_NORMAL));
@@ -48,7 +49,7 @@ bool ImageFile::Holds(uint64_t position, uint64_t size, const std::wstring& dige
     if (std::ranges::all_of(start, [](uint64_t word) { return word == 0; }))
         return false; // most likely never written: not worth reading on
     seek();
-    return BytesToHexString(Crypto::ComputeHash(file.Get(), size), true) == digest;
+    return BytesToHexString(Crypto::ComputeHash(file.Get(), size, &cancel), true) == digest;
 }
 
 void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)

@@ -3,6 +3,7 @@
 
 #include "common/helpers/paths.h"
 
+#include <atomic>
 #include <memory>
 #include <mutex>
 #include <string>
@@ -14,8 +15,9 @@ public:
     bool Open(const std::wstring& path, uint64_t size);
     void Close();
 
-    // Whether a part of the file has this digest (32 upper-case hexadecimal digits). From any thread.
-    bool Holds(uint64_t position, uint64_t size, const std::wstring& digest) const;
+    // Whether a part of the file has this digest (32 upper-case hexadecimal digits). No answer but false once `cancel`
+    // is set. From any thread.
+    bool Holds(uint64_t position, uint64_t size, const std::wstring& digest, const std::atomic<bool>& cancel) const;
     // Copies a whole file to a position; one that would not fit into the image is refused (ERROR_INVALID_DATA). From
     // any thread; one copy at a time.
     void Write(const std::wstring& fragmentPath, uint64_t position);
