@@ -4,71 +4,64 @@
 
 namespace User {
 
-namespace {
-
 // Shorter periods would keep the loop from ever resting.
-constexpr std::chrono::milliseconds shortestPeriod{10};
-
-bool DueEarlier(const TimerList::Timer& left, const TimerList::Timer& right)
-{
-    return left.due < right.due;
-}
-
-} // namespace
-
-std::vector<TimerList::Timer>::iterator TimerList::Find(HWND window, UINT_PTR id)
-{
-    return std::ranges::find_if(m_timers, [=](const Timer& timer) { return timer.window == window && timer.id == id; });
-}
+static constexpr std::chrono::milliseconds shortestPeriod{10};
 
 void TimerList::Set(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure)
 {
-    const auto period = std::max(std::chrono::milliseconds(milliseconds), shortestPeriod);
-    const Timer timer = {window, id, period, procedure, Clock::now() + period};
-    if (const auto running = Find(window, id); running != m_timers.end())
-        *running = timer;
-    else
-        m_timers.push_back(timer);
+    Kill(window, id);
+    StartPeriod({window, id, std::max(std::chrono::milliseconds(milliseconds), shortestPeriod), procedure});
+}
+
+void TimerList::StartPeriod(const Timer& timer)
+{
+    m_byId[{timer.window, timer.id}] = m_byTime.emplace(Clock::now() + timer.period, timer);
 }
 
 bool TimerList::Kill(HWND window, UINT_PTR id)
 {
-    const auto timer = Find(window, id);
-    if (timer == m_timers.end())
+    const auto timer = m_byId.find({window, id});
+    if (timer == m_byId.end())
         return false;
-    m_timers.erase(timer);
+    m_byTime.erase(timer->second);
+    m_byId.erase(timer);
     return true;
 }
 
 void TimerList::KillAll(HWND window)
 {
-    std::erase_if(m_timers, [=](const Timer& timer) { return timer.window == window; });
+    for (auto timer = m_byId.lower_bound({window, 0}); timer != m_byId.end() && timer->first.first == window;) {
+        m_byTime.erase(timer->second);
+        timer = m_byId.erase(timer);
+    }
+}
+
+void TimerList::Clear()
+{
+    m_byId.clear();
+    m_byTime.clear();
 }
 
 std::optional<TimerList::Timer> TimerList::Due(const Test& wanted, bool take)
 {
-    if (m_timers.empty())
+    if (m_byTime.empty())
         return std::nullopt;
-    const auto now = Clock::now();
-    Timer* first = nullptr;
-    for (Timer& timer : m_timers)
-        if (timer.due <= now && (!first || DueEarlier(timer, *first)) && wanted(timer))
-            first = &timer;
-    if (!first)
+    const auto end = m_byTime.upper_bound(Clock::now());
+    const auto first = std::find_if(m_byTime.begin(), end, [&](const auto& entry) { return wanted(entry.second); });
+    if (first == end)
         return std::nullopt;
-    const Timer found = *first;
-    if (take)
-        first->due = now + first->period;
+    const Timer found = first->second;
+    if (take) {
+        m_byTime.erase(first);
+        StartPeriod(found);
+    }
     return found;
 }
 
 std::optional<TimerList::Clock::time_point> TimerList::Next(const Test& wanted) const
 {
-    std::optional<Clock::time_point> next;
-    for (const Timer& timer : m_timers)
-        if ((!next || timer.due < *next) && wanted(timer))
-            next = timer.due;
-    return next;
+    const auto next = std::ranges::find_if(m_byTime, [&](const auto& entry) { return wanted(entry.second); });
+    return next == m_byTime.end() ? std::nullopt : std::optional(next->first);
 }
 
 } // namespace User
