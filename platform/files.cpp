@@ -344,7 +344,16 @@ BOOL CreateDirectoryW(const wchar_t* path)
 BOOL RemoveDirectoryW(const wchar_t* path)
 {
     const std::string local = LocalPathOrEmpty(path);
-    return rmdir(local.c_str()) == 0 ? TRUE : FailForPath(local);
+    if (rmdir(local.c_str()) == 0)
+        return TRUE;
+    if (errno != ENOTDIR)
+        return FailForPath(local);
+    // A link to a folder is removed like a folder, and what it points to stays.
+    const std::string entry(WithoutTrailingSeparators(local));
+    struct stat status {};
+    if (stat(entry.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && unlink(entry.c_str()) == 0)
+        return TRUE;
+    return FailWith(ERROR_PATH_NOT_FOUND);
 }
 
 BOOL DeleteFileW(const wchar_t* path)

@@ -6,7 +6,6 @@
 #include "common/zri/zri_message_windows.h"
 #include "common/zri/zri_messages.h"
 #include "common/zri/zri_wnd_message_background_thread.h"
-#include "platform/sync.h"
 #include "platform/text.h"
 
 #include <clocale>
@@ -83,14 +82,8 @@ bool ZriApplication::StartBackgroundThread()
     std::promise<HWND> started;
     std::future<HWND> window = started.get_future();
     try {
-        m_backgroundThread = std::thread([uiThread = GetCurrentThreadId(), started = std::move(started)]() mutable {
-            try {
-                CWndMessageBackgroundThread::gui_worker_thread_proc(std::move(started));
-            } catch (...) {
-                LogCurrentException(L"ZRILibrary::CWndMessageBackgroundThread::gui_worker_thread_proc");
-            }
-            PostThreadMessageW(uiThread, WM_ZRI_MESSAGE, 0, ZRM_BACKGROUND_ENDED);
-        });
+        m_backgroundThread =
+            std::async(std::launch::async, CWndMessageBackgroundThread::gui_worker_thread_proc, std::move(started));
         m_backgroundWindow = window.get();
     } catch (...) {
         LogCurrentException(L"ZRILibrary::ZriApplication::app_start");
@@ -102,16 +95,15 @@ bool ZriApplication::StartBackgroundThread()
 
 void ZriApplication::StopBackgroundThread()
 {
-    if (!m_backgroundThread.joinable())
+    if (!m_backgroundThread.valid())
         return;
     if (m_backgroundWindow) {
         LOG(DBG, L"ZRM_QUIT message sending...");
         SendMessageW(m_backgroundWindow, WM_ZRI_MESSAGE, 0, ZRM_QUIT);
         LOG(DBG, L"ZRM_QUIT message sent");
     }
-    // What runs there may be waiting for a window of this thread.
-    answer_messages_until([](const MSG& message) { return !message.hwnd && message.lParam == ZRM_BACKGROUND_ENDED; });
-    m_backgroundThread.join();
+    wait_answering(m_backgroundThread);
+    m_backgroundThread.get();
 }
 
 } // namespace ZRILibrary

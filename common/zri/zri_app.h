@@ -8,8 +8,8 @@
 #include "common/zri/zri_wnd_message.h"
 #include "platform/messageloop.h"
 
+#include <future>
 #include <memory>
-#include <thread>
 
 namespace ZRILibrary {
 
@@ -46,7 +46,7 @@ private:
     const DpiInfo m_dpiInfo;
     std::unique_ptr<CWndMessage> m_uiWindow;
     HWND m_backgroundWindow = nullptr;
-    std::thread m_backgroundThread;
+    std::future<int> m_backgroundThread;
 };
 
 ZriApplication& get_application();

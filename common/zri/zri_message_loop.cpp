@@ -5,8 +5,6 @@
 #include "common/zri/zri_signals_utils.h"
 #include "platform/sync.h"
 
-#include <optional>
-
 namespace ZRILibrary {
 
 int run_message_loop(const std::function<bool(const MSG&)>& message_test, const std::function<bool()>& stop_test)
@@ -23,6 +21,8 @@ int run_message_loop(const std::function<bool(const MSG&)>& message_test, const 
         if (message_test(message))
             break;
     }
+    // It may have taken the message that a loop around it waits for.
+    PostMessageW(nullptr, WM_ZRI_MESSAGE, 0, ZRM_WAKE);
     return int(message.wParam);
 }
 
@@ -31,18 +31,10 @@ void pump_pending_signal_batches()
     run_message_loop([](const MSG&) { return false; }, [] { return !zri::signals::is_signal_pending(); });
 }
 
-void answer_messages_until(const std::function<bool(const MSG&)>& last)
+void answer_sent_messages()
 {
-    std::optional<int> exitCode; // WM_QUIT comes whatever is asked for; it is for another loop
-    MSG message;
-    do {
-        if (GetMessageW(&message, nullptr, WM_ZRI_MESSAGE, WM_ZRI_MESSAGE))
-            DispatchMessageW(&message);
-        else
-            exitCode = int(message.wParam);
-    } while (!last(message));
-    if (exitCode)
-        PostQuitMessage(*exitCode);
+    MSG ignored;
+    PeekMessageW(&ignored, nullptr, WM_ZRI_MESSAGE, WM_ZRI_MESSAGE, PM_NOREMOVE);
 }
 
 } // namespace ZRILibrary

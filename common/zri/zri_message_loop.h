@@ -3,7 +3,9 @@
 
 #include "platform/messages.h"
 
+#include <chrono>
 #include <functional>
+#include <future>
 
 namespace ZRILibrary {
 
@@ -15,8 +17,16 @@ int run_message_loop(const std::function<bool(const MSG&)>& message_test, const 
 // Runs the signals that wait in this thread's queue, with all other messages meanwhile. Returns at once when none does.
 void pump_pending_signal_batches();
 
-// Waits for other threads, which may be waiting for this one: what they send to its windows is answered. Of the posted
-// messages only WM_ZRI_MESSAGE is taken, up to the one that `last` accepts.
-void answer_messages_until(const std::function<bool(const MSG&)>& last);
+// Runs what other threads have sent to this thread's windows, and takes nothing that was posted.
+void answer_sent_messages();
+
+// Waits for the end of something on another thread, which may be waiting for this one meanwhile.
+template <class Result>
+void wait_answering(const std::future<Result>& end)
+{
+    // No message tells of the end: a loop within a handler could take it away.
+    while (end.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        answer_sent_messages();
+}
 
 } // namespace ZRILibrary

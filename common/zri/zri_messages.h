@@ -26,5 +26,4 @@ constexpr UINT WM_ZRI_MESSAGE = WM_USER + 517;   // lParam: a code that the rece
 constexpr LPARAM ZRM_WAKE = 0;              // to a thread: its loop looks again at what it waits for
 constexpr LPARAM ZRM_BACKGROUND_WINDOW = 1; // wParam: the background thread's message window
 constexpr LPARAM ZRM_WORKER_FINISHED = 4;
-constexpr LPARAM ZRM_QUIT = 6;             // ends the background thread; wParam: the exit code
-constexpr LPARAM ZRM_BACKGROUND_ENDED = 8; // to the UI thread
+constexpr LPARAM ZRM_QUIT = 6; // ends the background thread; wParam: the exit code

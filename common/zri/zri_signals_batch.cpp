@@ -111,7 +111,7 @@ void SignalBatch::set_receiver(void* object)
 void SignalBatch::resolve_call_graph()
 {
     if (const SignalSlotHolder* const holder = signal_slot_holder())
-        m_newestObject = std::min(m_newestObject, holder->newest_object());
+        m_newestObject = holder->newest_object();
     m_callGraph = std::make_shared<CallGraph>(get_call_graph(m_sender, m_name));
 }
 
@@ -132,6 +132,12 @@ SignalBatchPtr SignalBatch::clone() const
     if (m_sender)
         copy->resolve_call_graph();
     return copy;
+}
+
+SignalOptions zri::signals::get_signal_options(void* object, const std::wstring& signalName)
+{
+    const SignalGraph* const graph = signal_graph();
+    return graph ? graph->signal_options(object, signalName) : SignalOptions{.name = signalName, .target = object};
 }
 
 void ZRILibrary::connect_signal(void* source, const std::wstring& signalName, void* target,

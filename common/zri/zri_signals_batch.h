@@ -68,13 +68,7 @@ private:
 // One signal of one sender.
 class SignalBatch final : public SignalBatchBase {
 public:
-    // It passes over objects that are newer than the given one.
-    SignalBatch(void* sender, std::wstring name, uint64_t newestObject = UINT64_MAX)
-        : m_name(std::move(name))
-        , m_sender(sender)
-        , m_newestObject(newestObject)
-    {
-    }
+    SignalBatch(void* sender, std::wstring name) : m_name(std::move(name)), m_sender(sender) {}
     // Raised by the object of the window that receives it.
     SignalBatch(HWND window, std::wstring name) : SignalBatchBase(window), m_name(std::move(name)) {}
 
@@ -117,10 +111,13 @@ private:
     // What the signal reached when it was raised, and the newest object then: a later one may have the address of one
     // that has gone.
     std::shared_ptr<const CallGraph> m_callGraph;
-    uint64_t m_newestObject = UINT64_MAX;
+    uint64_t m_newestObject = 0;
 };
 
 namespace zri::signals {
+
+// How a connected signal asks to travel. Who raises it chooses between send and post.
+SignalOptions get_signal_options(void* object, const std::wstring& signalName);
 
 template <class... Args>
 LONG emit_signal(void* sender, const std::wstring& name, const Args&... arguments)

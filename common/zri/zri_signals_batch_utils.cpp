@@ -44,7 +44,9 @@ private:
             return false;
         if (!target.options.post)
             return Call(target, argumentSets, true);
-        SignalBatch batch(target.options.target, target.options.name, m_newestObject);
+        if (m_holder.is_newer(target.options.target, m_newestObject))
+            return false;
+        SignalBatch batch(target.options.target, target.options.name);
         for (const SignalParamsPtr& params : argumentSets)
             batch.add_param_set(params);
         batch.post_with_time_out(target.options.time_out);
@@ -107,10 +109,4 @@ bool has_slot(const CallGraph& callGraph)
 {
     const SignalSlotHolder* const holder = signal_slot_holder();
     return holder && HasSlot(*holder, callGraph);
-}
-
-SignalOptions zri::signals::get_signal_options(void* object, const std::wstring& signalName)
-{
-    const SignalGraph* const graph = signal_graph();
-    return graph ? graph->signal_options(object, signalName) : SignalOptions{.name = signalName, .target = object};
 }

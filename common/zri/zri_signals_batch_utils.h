@@ -15,9 +15,3 @@ CallGraph get_call_graph(void* object, const std::wstring& signalName);
 LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject);
 
 bool has_slot(const CallGraph& callGraph);
-
-namespace zri::signals {
-
-SignalOptions get_signal_options(void* object, const std::wstring& signalName);
-
-} // namespace zri::signals

@@ -79,12 +79,13 @@ bool SignalObject::add_slot(SlotHandle slot)
     return holder && holder->add_object_slot(m_object, std::move(slot));
 }
 
-SignalObjectGuard::~SignalObjectGuard()
+void SignalObjectGuard::detach() noexcept
 {
     try {
-        zri::signals::forget_object(m_object);
+        if (void* const object = std::exchange(m_object, nullptr))
+            zri::signals::forget_object(object);
     } catch (...) {
-        LogCurrentException(L"SignalObjectGuard::~SignalObjectGuard");
+        LogCurrentException(L"SignalObjectGuard::detach");
     }
 }
 

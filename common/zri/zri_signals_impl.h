@@ -45,9 +45,13 @@ private:
 class SignalObjectGuard {
 public:
     explicit SignalObjectGuard(void* object) : m_object(object) {}
-    ~SignalObjectGuard();
+    ~SignalObjectGuard() { detach(); }
     SignalObjectGuard(const SignalObjectGuard&) = delete;
     SignalObjectGuard& operator=(const SignalObjectGuard&) = delete;
+
+    // The object loses its connections now, and is to raise no signals any more.
+    void detach() noexcept;
+    bool is_attached() const { return m_object; }
 
 private:
     void* m_object;

@@ -21,11 +21,16 @@ LONG ISlot::call_with_params_from(void* object, const ISignalParams* params) con
         LOG(ERR, L"ZRI: Slot object does not exist: 0x" << object);
         return 0;
     }
-    try {
-        return call_method(object, *params);
-    } catch (const HRX& error) {
+    const auto report = [&](const HRES& error) {
         LogFailed(WideFromUtf8(method_text()), error);
         handle_method_error(object, error);
         return 0;
+    };
+    try {
+        return call_method(object, *params);
+    } catch (const HRX& error) {
+        return report(error);
+    } catch (...) {
+        return report(ReportCurrentException());
     }
 }

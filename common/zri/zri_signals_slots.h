@@ -9,7 +9,7 @@
 //         make_slot<&slider_set_state>(L"set_state"), // void slider_set_state(CZriSlider* slider, int32_t state)
 //     };
 //
-// A method answers nothing or a LONG; a LONG other than 0 ends the signal and is its result. It may throw HRX: that is
+// A method answers nothing or a LONG; a LONG other than 0 ends the signal and is its result. It may throw: that is
 // logged, shown to the user by the object's own "show_error_message_box", and counts as 0.
 
 #include "common/zri/zri_signals_params.h"

@@ -92,6 +92,13 @@ uint64_t SignalSlotHolder::newest_object() const
     return m_newestObject;
 }
 
+bool SignalSlotHolder::is_newer(void* object, uint64_t newestObject) const
+{
+    std::lock_guard lock(m_mutex);
+    const auto participant = m_participants.find(object);
+    return participant != m_participants.end() && participant->second.number > newestObject;
+}
+
 template <class Test>
 bool SignalSlotHolder::AnySlots(const Participant& participant, Test&& test) const
 {

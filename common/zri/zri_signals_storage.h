@@ -25,8 +25,10 @@ public:
 
     // Counts every object that ever took part.
     uint64_t newest_object() const;
+    // The object has the address of another one that has gone.
+    bool is_newer(void* object, uint64_t newestObject) const;
 
-    // None for an object that is newer than the given one: it has the address of another one that has gone.
+    // None for an object that is newer than the given one.
     SlotHandle find_slot(void* object, const std::wstring& name, uint32_t signatureId, uint64_t newestObject) const;
     bool has_slot(void* object, const std::wstring& name) const; // with whatever arguments
 

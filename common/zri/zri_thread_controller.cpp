@@ -12,8 +12,7 @@ ThreadController::~ThreadController()
 {
     if (!m_workers.empty())
         LOG(WARN, L"ZRI: unfinished worker threads left: " << m_workers.size());
-    for (Worker& worker : m_workers)
-        worker.thread.join();
+    wait_all();
 }
 
 bool ThreadController::start(zri::signals::SignalBatchPtr batch)
@@ -59,10 +58,8 @@ void ThreadController::remove_finished()
 void ThreadController::wait_all()
 {
     m_stopping = true;
-    const auto haveFinished = [this] { return std::ranges::all_of(m_workers, &Worker::HasFinished); };
-    if (!haveFinished())
-        answer_messages_until([&](const MSG&) { return haveFinished(); });
     for (Worker& worker : m_workers) {
+        wait_answering(worker.result);
         worker.thread.join();
         try {
             HRX hr = HRESULT(worker.result.get());

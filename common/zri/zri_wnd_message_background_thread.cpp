@@ -7,7 +7,7 @@
 namespace ZRILibrary {
 
 int CWndMessageBackgroundThread::gui_worker_thread_proc(std::promise<HWND> started)
-{
+try {
     const TraceScope trace(DBG, L"ZRI: ZRILibrary::CWndMessageBackgroundThread::gui_worker_thread_proc");
     CWndMessageBackgroundThread window;
     CMessageLoop loop;
@@ -17,6 +17,9 @@ int CWndMessageBackgroundThread::gui_worker_thread_proc(std::promise<HWND> start
     window.m_workers.wait_all();
     unregister_message_loop();
     return exitCode;
+} catch (...) {
+    LogCurrentException(L"ZRILibrary::CWndMessageBackgroundThread::gui_worker_thread_proc");
+    return 0;
 }
 
 BOOL CWndMessageBackgroundThread::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam,

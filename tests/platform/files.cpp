@@ -110,6 +110,7 @@ TEST_F(Files, FailuresAreToldApart)
     EXPECT_EQ(ErrorOf(CreateDirectoryW(path(L"folder").c_str())), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(ErrorOf(CreateDirectoryW(path(L"a\\b").c_str())), ERROR_PATH_NOT_FOUND);
     EXPECT_EQ(ErrorOf(RemoveDirectoryW(path(L"folder").c_str())), ERROR_DIR_NOT_EMPTY);
+    EXPECT_EQ(ErrorOf(RemoveDirectoryW(path(L"file").c_str())), ERROR_PATH_NOT_FOUND);
     EXPECT_EQ(ErrorOf(DeleteFileW(path(L"folder").c_str())), ERROR_ACCESS_DENIED);
     EXPECT_EQ(ErrorOf(MoveFileW(path(L"file").c_str(), path(L"folder").c_str())), ERROR_ALREADY_EXISTS);
     EXPECT_EQ(ErrorOf(MoveFileW(path(L"missing").c_str(), path(L"new").c_str())), ERROR_FILE_NOT_FOUND);
@@ -129,6 +130,9 @@ TEST_F(Files, FailuresAreToldApart)
     EXPECT_EQ(FindFirstFileW(path(L"missing\\*").c_str(), &data), INVALID_FIND_HANDLE);
     EXPECT_EQ(GetLastError(), ERROR_PATH_NOT_FOUND);
 
+    std::filesystem::create_symlink("folder", m_local / "another");
+    EXPECT_TRUE(RemoveDirectoryW(path(L"another\\").c_str()));
+    EXPECT_FALSE(std::filesystem::is_symlink(m_local / "another"));
     EXPECT_TRUE(DeleteFileW(path(L"link").c_str()));
     EXPECT_TRUE(std::filesystem::exists(m_local / "folder/inner"));
 }

@@ -3,7 +3,6 @@
 #include "common/zri/zri_app_module.h"
 #include "common/zri/zri_thread_controller.h"
 #include "platform/modules.h"
-#include "tests/foundation/loglines.h"
 #include "tests/zri/applicationfixture.h"
 
 #include <atomic>
@@ -59,9 +58,7 @@ TEST_F(Application, WaitsForPendingSignalsAndNoLonger)
     PostQuitMessage(5);
     ZRILibrary::pump_pending_signal_batches();
     EXPECT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"int 1", L"int 1"})); // with the one posted meanwhile
-    MSG message;
-    EXPECT_FALSE(GetMessageW(&message, nullptr, 0, 0)); // the outer loop still ends
-    EXPECT_EQ(message.wParam, 5u);
+    EXPECT_EQ(CMessageLoop().Run(), 5);                                      // the outer loop still ends
 }
 
 TEST_F(Application, HoldsSignalsBackForTheirTimeOut)
@@ -129,14 +126,13 @@ TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
             while (ZRILibrary::get_ui_message_window())
                 Sleep(1);
             answer = LONG(SendMessageW(window, WM_USER, 0, 0));
-            return E_ACCESSDENIED;
+            return 0;
         }
         HWND window;
         std::atomic<LONG> answer = 0;
         SignalObject signalObject{this, L"Worker"};
     };
     static const ClassSlots slots{L"Worker", make_slot<&Worker::Work>(L"work")};
-    const LogLines log;
     ZRILibrary::get_application().app_start(true);
     struct : CWindowImpl {
         BOOL ProcessWindowMessage(HWND, UINT message, WPARAM, LPARAM, LRESULT& result, DWORD) override
@@ -149,19 +145,19 @@ TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
     ForBackground(&worker, L"work").post();
     ZRILibrary::get_application().app_quit();
     EXPECT_EQ(worker.answer, 42);
-    EXPECT_EQ(log.Find(L"ZRILibrary::ThreadController::wait_all failed: 0x80070005").size(), 1u);
 }
 
 TEST_F(Signals, ThatStillRunAreWaitedForByTheirController)
 {
-    const LogLines log;
     Receiver receivers[2];
+    receivers[0].answer = E_ACCESSDENIED;
     {
         ZRILibrary::ThreadController controller(nullptr);
         for (Receiver& receiver : receivers)
-            EXPECT_TRUE(controller.start(std::make_unique<SignalBatch>(&receiver, L"on_signal")));
+            EXPECT_TRUE(controller.start(std::make_unique<SignalBatch>(&receiver, L"answer")));
     }
-    EXPECT_EQ(log.Find(L"ZRI: unfinished worker threads left: 2").size(), 1u);
+    EXPECT_EQ(CountLogged(L"ZRI: unfinished worker threads left: 2"), 1u);
+    EXPECT_EQ(CountLogged(L"ZRILibrary::ThreadController::wait_all failed: 0x80070005"), 1u);
     EXPECT_EQ(receivers[0].calls.size() + receivers[1].calls.size(), 2u);
 }
 

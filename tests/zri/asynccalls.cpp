@@ -1,5 +1,4 @@
 #include "common/zri/zri_async.h"
-#include "tests/foundation/loglines.h"
 #include "tests/zri/applicationfixture.h"
 
 #include <atomic>
@@ -31,7 +30,6 @@ TEST_F(Application, CallsFunctionsLaterOnTheChosenThread)
 
 TEST_F(Application, SurvivesWhatAsynchronousCallsThrow)
 {
-    const LogLines log;
     std::atomic<int> calls = 0;
     const std::function<void()> failing[] = {
         [&] { ++calls, ThrowHR(E_ACCESSDENIED); },
@@ -44,9 +42,9 @@ TEST_F(Application, SurvivesWhatAsynchronousCallsThrow)
         task.start();
     }
     EXPECT_TRUE(RunUntil([&] { return calls == 6; }));
-    EXPECT_EQ(log.Find(L"ZRI: async: 0x80070005").size(), 2u);
-    EXPECT_EQ(log.Find(L"ZRI: Exception: no luck").size(), 2u);
-    EXPECT_EQ(log.Find(L"ZRI: Unknown exception").size(), 2u);
+    EXPECT_EQ(CountLogged(L"ZRI: async: 0x80070005"), 2u);
+    EXPECT_EQ(CountLogged(L"ZRI: Exception: no luck"), 2u);
+    EXPECT_EQ(CountLogged(L"ZRI: Unknown exception"), 2u);
 }
 
 } // namespace

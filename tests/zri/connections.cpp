@@ -3,6 +3,8 @@
 #include "common/zri/zri_signals_dot.h"
 #include "tests/zri/signalfixture.h"
 
+#include <optional>
+
 namespace {
 
 using zri::signals::emit_signal;
@@ -105,6 +107,27 @@ TEST_F(Signals, KeepTheArgumentsOfEachConnection)
     emit_signal(&window, L"show_first");
     EXPECT_EQ(copy.TakeCalls(), Calls{L"texts pages first"});
     EXPECT_EQ(window.TakeCalls(), Calls{});
+}
+
+TEST_F(Signals, LoseTheConnectionsOfWhatIsDetached)
+{
+    struct Item {
+        SignalObjectGuard guard{this};
+    };
+    Receiver receiver;
+    std::optional<Item> item(std::in_place);
+    for (const bool isDestroyed : {false, true}) {
+        connect_signal(&*item, L"onclick", &receiver, L"on_signal");
+        emit_signal(&*item, L"onclick");
+        EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});
+        if (isDestroyed)
+            item.emplace();
+        else
+            item->guard.detach();
+        EXPECT_EQ(item->guard.is_attached(), isDestroyed);
+        EXPECT_FALSE(SignalBatch(&*item, L"onclick").signal_exists());
+        item.emplace();
+    }
 }
 
 TEST_F(Signals, FollowChainsAndOptions)

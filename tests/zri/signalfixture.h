@@ -13,6 +13,7 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
 #include <vector>
 
 class Signals : public testing::Test {
@@ -34,7 +35,7 @@ protected:
     size_t CountLogged(std::wstring_view text) const { return m_log.Find(text).size(); }
 
 private:
-    const LogLines m_log; // outlives the threads that log
+    const LogLines m_log;
 };
 
 class Receiver {
@@ -51,6 +52,7 @@ public:
         return answer;
     }
     void Fail() { ThrowHR(E_ACCESSDENIED); }
+    void FailOtherwise() { throw std::runtime_error("no luck"); }
     LONG ShowError(const HRES& error)
     {
         calls.push_back(FormatText(L"error %08X", error.GetCode()));
@@ -76,6 +78,7 @@ inline const ClassSlots receiverSlots{
     make_slot<&Receiver::OnTexts>(L"on_texts"),
     make_slot<&Receiver::Answer>(L"answer"),
     make_slot<&Receiver::Fail>(L"fail"),
+    make_slot<&Receiver::FailOtherwise>(L"fail_otherwise"),
     make_slot<&Receiver::ShowError>(L"show_error_message_box"),
 };
 

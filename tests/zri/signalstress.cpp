@@ -126,7 +126,6 @@ TEST_F(Signals, SurviveTheApplicationsEndAndEverythingElse)
         ZRILibrary::connect_signal(&*transient, L"go", round % 2 ? &target : &*transient, L"count");
         MessageWindow::RunPending();
         if (round % 16 == 0) {
-
             application.app_quit();
             application.app_start(true);
         }

@@ -95,6 +95,9 @@ TEST_F(Signals, AnswerWhatTheirSlotsAnswer)
         EXPECT_EQ(CountLogged(L"MethodCaller<class Receiver,long,class HRES const &>::call_method failed: "),
                   failsToShow);
     }
+    emit_signal(&first, L"fail_otherwise");
+    EXPECT_EQ(first.TakeCalls(), Calls{L"error 80004005"});
+    EXPECT_EQ(CountLogged(L"call_method failed: 0x80004005 no luck"), 1u);
 }
 
 struct Derived : Receiver {
