@@ -474,6 +474,10 @@ bool CDownloadMaster::IsPaused(HVNodePtr& progress, const std::wstring& progress
     LOG(DBG, L"Progress file:" << path << (exists ? L" exist" : L" not exist"));
     if (exists)
         progress = LoadXML(path);
+    // The folder may have been moved, and a file has no say in where the image goes.
+    if (progress)
+        progress.SetStringAttribute(L"DestFolder",
+                                    GetFolderOfPath(folder.substr(0, folder.find_last_not_of(L"\\/") + 1)));
     return exists;
 }
 
