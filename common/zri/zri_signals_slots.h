@@ -85,6 +85,12 @@ SlotHandle MakeSlot(R (X::*)(Parameters...), const wchar_t* name)
 }
 
 template <auto Method, class X, class R, class... Parameters>
+SlotHandle MakeSlot(R (X::*)(Parameters...) const, const wchar_t* name)
+{
+    return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);
+}
+
+template <auto Method, class X, class R, class... Parameters>
 SlotHandle MakeSlot(R (*)(X*, Parameters...), const wchar_t* name)
 {
     return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);

@@ -2,10 +2,10 @@
 
 #include "platform/com.h"
 #include "tests/componentslib/configurationtext.h"
+#include "tests/support/threadcount.h"
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <thread>
 
 namespace {
@@ -22,12 +22,6 @@ bool IsComInitialized()
     const bool initialized = CoInitializeEx(COINIT_MULTITHREADED) != S_OK;
     CoUninitialize();
     return initialized;
-}
-
-size_t CountThreads()
-{
-    const std::filesystem::directory_iterator tasks("/proc/self/task");
-    return size_t(std::distance(begin(tasks), end(tasks)));
 }
 
 TEST(ComInitializer, KeepsAThreadOfItsOwn)

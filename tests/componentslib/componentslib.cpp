@@ -6,6 +6,7 @@
 #include "general/datalayer/hvstorage.h"
 #include "tests/componentslib/configurationtext.h"
 #include "tests/componentslib/testcomponent.h"
+#include "tests/support/threadcount.h"
 
 #include <gtest/gtest.h>
 
@@ -18,12 +19,6 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr GUID CounterId = "{3C1B6C6E-3F0B-4C57-8C11-8C8B6E5D2F71}"_guid;
-
-size_t CountThreads()
-{
-    const fs::directory_iterator tasks("/proc/self/task");
-    return size_t(std::distance(begin(tasks), end(tasks)));
-}
 
 int32_t GetAppState()
 {

@@ -109,25 +109,24 @@ TEST_F(Signals, KeepTheArgumentsOfEachConnection)
     EXPECT_EQ(window.TakeCalls(), Calls{});
 }
 
-TEST_F(Signals, LoseTheConnectionsOfWhatIsDetached)
+TEST_F(Signals, LoseTheConnectionsOfWhatIsGoneOrDetached)
 {
     struct Item {
         SignalObjectGuard guard{this};
     };
     Receiver receiver;
     std::optional<Item> item(std::in_place);
-    for (const bool isDestroyed : {false, true}) {
+    const auto connect = [&] {
         connect_signal(&*item, L"onclick", &receiver, L"on_signal");
-        emit_signal(&*item, L"onclick");
-        EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});
-        if (isDestroyed)
-            item.emplace();
-        else
-            item->guard.detach();
-        EXPECT_EQ(item->guard.is_attached(), isDestroyed);
-        EXPECT_FALSE(SignalBatch(&*item, L"onclick").signal_exists());
-        item.emplace();
-    }
+        return SignalBatch(&*item, L"onclick").signal_exists();
+    };
+    EXPECT_TRUE(connect());
+    item.emplace(); // at the same address
+    EXPECT_FALSE(SignalBatch(&*item, L"onclick").signal_exists());
+    EXPECT_TRUE(connect());
+    item->guard.detach();
+    EXPECT_FALSE(SignalBatch(&*item, L"onclick").signal_exists());
+    EXPECT_FALSE(item->guard.is_attached());
 }
 
 TEST_F(Signals, FollowChainsAndOptions)

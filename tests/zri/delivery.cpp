@@ -81,6 +81,28 @@ TEST_F(Signals, ThatCannotBeDeliveredAreReleased)
     EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});
 }
 
+TEST_F(Signals, ReachWhatAnEarlierSlotHasMade)
+{
+    struct Page {
+        void Load()
+        {
+            control.emplace();
+            ZRILibrary::connect_signal(this, L"loaded", &*control, L"on_signal");
+        }
+        std::optional<Receiver> control;
+        SignalObject signalObject{this, L"Page"};
+    };
+    static const ClassSlots slots{L"Page", make_slot<&Page::Load>(L"load")};
+    const MessageWindow window;
+    Page page;
+    ZRILibrary::connect_signal(&page, L"init", &page, L"load");
+    ZRILibrary::connect_signal(&page, L"init", &page, L"loaded");
+    SignalBatch(&page, L"loaded").set_signal_options(true, false, 0);
+    emit_signal(&page, L"init");
+    MessageWindow::RunPending();
+    EXPECT_EQ(page.control->TakeCalls(), Calls{L"signal"});
+}
+
 TEST_F(Signals, NeverReachALaterObjectAtTheSameAddress)
 {
     const MessageWindow window;
