@@ -64,7 +64,7 @@ std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation
     std::future<void> result = done->get_future();
     GetHttpClient(m_address)
         ->request(request, cancellation)
-        .then([self](pplx::task<http_response> answered) {
+        .then([self](const pplx::task<http_response>& answered) {
             try {
                 return self->Receive(answered.get());
             } catch (...) {
@@ -72,7 +72,7 @@ std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation
                 throw;
             }
         })
-        .then([done](pplx::task<void> received) {
+        .then([done](const pplx::task<void>& received) {
             try {
                 received.get();
                 done->set_value();
