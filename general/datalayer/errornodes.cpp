@@ -26,9 +26,17 @@ HVNodePtr ErrorToNode(const HRES& error, WStringRef name)
 {
     HVNodePtr node = make_node(name, L"ErrorInfo");
     node.SetLongAttribute(L"ErrorCode", error.GetCode());
-    if (error.Failed())
-        node.SetStringAttribute(L"ErrorSerialized", FormatErrorText(error));
+    if (error.Failed()) {
+        // Published and taken back: what the thread remembers would turn up in the text of a later failure.
+        ReportHRX(error);
+        node.SetStringAttribute(L"ErrorSerialized", GetThreadErrorText(error.GetCode()));
+    }
     return node;
+}
+
+std::wstring GetThreadErrorText(HRESULT code)
+{
+    return ErrorText(code, GetErrorInfo(), nullptr, 0).Format();
 }
 
 bool NodesEqual(const HVNodePtr& first, const HVNodePtr& second, uint32_t flags)
@@ -43,16 +51,20 @@ bool NodesEqual(const HVNodePtr& first, const HVNodePtr& second, uint32_t flags)
 
 bool NodeChildrenEqual(const HVNodePtr& first, const HVNodePtr& second, uint32_t flags)
 {
-    const uint32_t childFlags = (flags | CompareOwnNames) & ~uint32_t(CompareWithoutTopName);
     const std::vector<HVNodePtr> children = first.GetChildren();
     const std::vector<HVNodePtr> others = second.GetChildren();
     if (children.size() != others.size())
         return false;
     for (size_t i = 0; i < children.size(); ++i) {
         HVNodePtr partner = others[i];
-        if (!(flags & CompareByPosition) && (flags & CompareAnyChildOrder))
-            partner = second.GetChild(children[i].GetName());
-        if (!partner || !NodesEqual(children[i], partner, childFlags))
+        if (!(flags & CompareByPosition)) {
+            const std::wstring name = children[i].GetName();
+            if (flags & CompareAnyChildOrder)
+                partner = second.GetChild(name);
+            else if (partner.GetName() != name)
+                return false;
+        }
+        if (!partner || !NodesEqual(children[i], partner, flags | CompareOwnNames))
             return false;
     }
     return true;

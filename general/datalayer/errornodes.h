@@ -7,9 +7,12 @@
 // shows for it.
 HVNodePtr ErrorToNode(const HRES& error, WStringRef name = nullptr);
 
+// The full text of a failure of which only the code was returned. The thread's error object is taken for it.
+std::wstring GetThreadErrorText(HRESULT code);
+
 enum NodeCompareFlags : uint32_t {
-    CompareWithoutTopName = 0x01,
-    CompareOwnNames = 0x02, // instead of the full paths; below the top it is always so
+    CompareWithoutTopName = 0x01, // with CompareByPosition no name counts at all
+    CompareOwnNames = 0x02,       // instead of the full paths; below the top it is always so
     CompareWithoutChildren = 0x04,
     CompareAnyChildOrder = 0x08,
     CompareWithoutAttributes = 0x10,

@@ -58,6 +58,11 @@ TextStream& operator<<(TextStream& stream, const HVNodeDump& dump)
     return stream << dump.ToString();
 }
 
+bool IsHiddenAttribute(const std::wstring& nodeType, const std::wstring& name)
+{
+    return GetMasker().Hides(nodeType, name);
+}
+
 HiddenNodeAttributesMasker::HiddenNodeAttributesMasker(const std::wstring& rules)
 {
     for (const std::wstring& rule : SplitString(rules, L";", SplitSkipEmpty)) {
@@ -76,6 +81,15 @@ HVNodePtr HiddenNodeAttributesMasker::Apply(const HVNodePtr& node, int32_t depth
     HVNodePtr copy = node.Clone(depth);
     Hide(copy);
     return copy;
+}
+
+bool HiddenNodeAttributesMasker::Hides(const std::wstring& nodeType, const std::wstring& name) const
+{
+    const auto hasRule = [&](const std::wstring& type) {
+        const auto rule = m_rules.find(type);
+        return rule != m_rules.end() && rule->second.contains(name);
+    };
+    return hasRule(nodeType) || hasRule(L"*");
 }
 
 std::vector<std::wstring> HiddenNodeAttributesMasker::HiddenAttributes(const HVNodePtr& node) const

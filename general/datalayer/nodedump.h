@@ -27,6 +27,9 @@ private:
 
 TextStream& operator<<(TextStream& stream, const HVNodeDump& dump);
 
+// For log lines that show a single value. Throws as HVNodeDump does.
+bool IsHiddenAttribute(const std::wstring& nodeType, const std::wstring& name);
+
 // Which attributes must not reach the log, by node type: "Profile: Alias, Remark; *: Memo". The type "*" is every node.
 class HiddenNodeAttributesMasker {
 public:
@@ -34,6 +37,7 @@ public:
 
     // The node itself when it has nothing to hide down to the depth, else a copy without the hidden values.
     HVNodePtr Apply(const HVNodePtr& node, int32_t depth) const;
+    bool Hides(const std::wstring& nodeType, const std::wstring& name) const;
 
 private:
     std::vector<std::wstring> HiddenAttributes(const HVNodePtr& node) const;

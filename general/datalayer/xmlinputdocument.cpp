@@ -1,10 +1,12 @@
 #include "general/datalayer/xmlinputdocument.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "general/datalayer/nodedump.h"
 #include "general/datalayer/vtconvblob.h"
 #include "general/datalayer/xmlnodedeserializer.h"
 #include "platform/text.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -18,7 +20,7 @@ constexpr size_t MaximumMemory = size_t(512) << 20;
 
 // Of the values that do not convert to their type.
 constexpr size_t ReportedValues = 100;
-constexpr size_t ReportedLength = 200;
+constexpr uint32_t ReportedLength = 200;
 
 // Every name of the format is one letter, but for the root.
 bool IsNamed(const rapidxml::xml_base<char>& item, char name)
@@ -108,7 +110,7 @@ HVNodeImplPtr CXMLInputDocument::ReadNode(const Element& element, const NodePath
     m_attributes.Clear();
     for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
         if (IsNamed(*each, 'a')) {
-            ReadAttribute(*each);
+            ReadAttribute(*each, node->Type());
             continue;
         }
         GiveAttributes(*node); // before the child needs the buffer
@@ -138,15 +140,23 @@ void CXMLInputDocument::GiveAttributes(CHVNodeImpl& node)
     m_attributes.Clear();
 }
 
-void CXMLInputDocument::ReadAttribute(const Element& element)
+void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view nodeType)
 {
     const Fields fields(element);
     if (!fields.name)
         ThrowHR(HVNODE_E_XML_FORMAT);
-    Value value = fields.value ? TextValue(*fields.value) : ReadList(element);
-    if (fields.type && !(m_options & ReadWithoutTypes))
-        RestoreType(value, ParseType(TextOf(*fields.type)));
     AssignWide(m_name, fields.name->value()); // a name ends at its first NUL
+    Value value = fields.value ? TextValue(*fields.value) : ReadList(element);
+    if (fields.type && !(m_options & ReadWithoutTypes)) {
+        const uint16_t type = ParseType(TextOf(*fields.type));
+        try {
+            RestoreType(value, type);
+        } catch (const HRX& error) {
+            ReportUnrestored(value, type, nodeType, error);
+            if (m_options & ReadTypesStrictly)
+                throw;
+        }
+    }
     CountMemory(sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size);
     m_attributes.Add(m_name, value.type, value.bytes);
 }
@@ -202,24 +212,28 @@ void CXMLInputDocument::RestoreType(Value& value, uint16_t type)
         value = {type, {reinterpret_cast<const std::byte*>(&m_plainValue), size}};
         return;
     }
-    try {
-        if (isText && type == HVValueType::Binary)
-            value = BinaryValue(text);
-        else
-            ConvertValueInPlace(value.type, value.bytes.data, value.bytes.size, type, m_conversion);
-    } catch (const HRX& error) {
-        const bool strict = (m_options & ReadTypesStrictly) != 0;
-        // A document could fill the log.
-        if (m_unrestoredValues++ < ReportedValues) {
-            LOG(WARN, L"Cannot restore the original value type "
-                          << type << L" for value: '" << (isText ? text.substr(0, ReportedLength) : "<n/a>")
-                          << L"' stored as type " << value.type << L": " << error);
-            if (!strict)
-                LOG(WARN, L"The value type left unchanged");
-        }
-        if (strict)
-            throw;
-    }
+    if (isText && type == HVValueType::Binary)
+        value = BinaryValue(text);
+    else
+        ConvertValueInPlace(value.type, value.bytes.data, value.bytes.size, type, m_conversion);
+}
+
+void CXMLInputDocument::ReportUnrestored(const Value& value, uint16_t type, std::wstring_view nodeType,
+                                         const HRX& error)
+{
+    if (m_unrestoredValues++ >= ReportedValues) // a document could fill the log
+        return;
+    const auto shown = [&]() -> std::string_view {
+        if (IsHiddenAttribute(std::wstring(nodeType), m_name))
+            return "********";
+        if (value.type != HVValueType::Utf8String)
+            return "<n/a>";
+        return {reinterpret_cast<const char*>(value.bytes.data), std::min(value.bytes.size - 1, ReportedLength)};
+    };
+    LOG(WARN, L"Cannot restore the original value type " << type << L" for value: '" << shown() << L"' stored as type "
+                                                         << value.type << L": " << error);
+    if (!(m_options & ReadTypesStrictly))
+        LOG(WARN, L"The value type left unchanged");
 }
 
 // A short document can make many nodes.

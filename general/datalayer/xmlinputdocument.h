@@ -26,11 +26,12 @@ private:
     HVNodeImplPtr ReadNode(const Element& element, const NodePathPtr& parentPath, int32_t level);
     HVNodeImplPtr CreateNode(const Element& element, const NodePathPtr& parentPath);
     void GiveAttributes(CHVNodeImpl& node);
-    void ReadAttribute(const Element& element);
+    void ReadAttribute(const Element& element, std::wstring_view nodeType);
     static Value TextValue(const XmlAttribute& text);
     Value ReadList(const Element& element);
     Value BinaryValue(std::string_view text);
     void RestoreType(Value& value, uint16_t type);
+    void ReportUnrestored(const Value& value, uint16_t type, std::wstring_view nodeType, const HRX& error);
     void CountMemory(size_t size);
 
     const uint32_t m_options;

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr size_t MaximumMemory = size_t(512) << 20;
-constexpr ptrdiff_t MaximumStack = 2 << 20; // some thousand levels of elements, and a fraction of a thread's stack
+constexpr ptrdiff_t MaximumStack = 512 << 10; // some thousand levels of elements, and a fraction of any thread's stack
 
 // The parser recurses into elements and knows no limits. But it asks for memory after every few hundred elements, and
 // that is where a document is stopped.

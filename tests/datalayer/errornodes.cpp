@@ -1,5 +1,7 @@
 #include "general/datalayer/errornodes.h"
 
+#include "common/errorhandling/errortext.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -23,6 +25,11 @@ TEST(ErrorNodes, HoldCodeAndText)
     EXPECT_EQ(node.GetLongAttribute(L"ErrorCode"), E_FAIL);
     EXPECT_TRUE(node.GetStringAttribute(L"ErrorSerialized").starts_with(L"0x80004005 "));
     EXPECT_FALSE(ErrorToNode(S_FALSE).HasAttribute(L"ErrorSerialized"));
+
+    const HRES error = SetErrorInfoFromHResultWithText(E_ACCESSDENIED, L" (in its own words)");
+    SetErrorInfoFromHResultWithText(E_ACCESSDENIED, L" (of another failure)");
+    EXPECT_EQ(ErrorToNode(error).GetStringAttribute(L"ErrorSerialized"), FormatErrorText(error));
+    EXPECT_EQ(GetThreadErrorText(E_ACCESSDENIED), ErrorText(E_ACCESSDENIED).Format()); // the thread has forgotten both
 }
 
 TEST(ErrorNodes, AreComparedAsAsked)
@@ -37,6 +44,8 @@ TEST(ErrorNodes, AreComparedAsAsked)
 
     EXPECT_FALSE(NodesEqual(tree, MakeTree(L"Text", {L"b", L"a"}), OwnNames));
     EXPECT_TRUE(NodesEqual(tree, MakeTree(L"Text", {L"b", L"a"}), OwnNames | CompareAnyChildOrder));
+
+    EXPECT_TRUE(NodesEqual(tree, MakeTree(L"Text", {L"x", L"y"}), CompareWithoutTopName | CompareByPosition));
 
     EXPECT_FALSE(NodesEqual(tree, MakeTree(L"TEXT", {L"a", L"b"}), OwnNames));
     EXPECT_TRUE(NodesEqual(tree, MakeTree(L"TEXT", {L"a", L"b"}), OwnNames | CompareTextsNoCase));

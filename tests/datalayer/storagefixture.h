@@ -94,13 +94,9 @@ private:
     std::wstring m_notes;
 };
 
-class [[gnu::visibility("hidden")]] MemoryStorage : public testing::Test
-{
+class MODULE_LOCAL MemoryStorage : public testing::Test {
 protected:
-    MemoryStorage()
-    {
-        HRX hr = storage->Advise(sink.Get(), &cookie);
-    }
+    MemoryStorage() { HRX hr = storage->Advise(sink.Get(), &cookie); }
 
     HRESULT Store(const HVNodePtr& node, int32_t mode = MergeNode, IComponentBase* group = nullptr)
     {
@@ -120,12 +116,9 @@ protected:
         const HRESULT result = storage->RetrieveData(filter.Get(), nullptr, nodes, 100, &count);
         return SUCCEEDED(result) ? Take(nodes, count) : std::to_wstring(uint32_t(result));
     }
-    std::wstring Content()
-    {
-        return Retrieve(MakeFilterByPathNode(L"\\", true));
-    }
+    std::wstring Content() { return Retrieve(MakeFilterByPathNode(L"\\", true)); }
 
-    static std::wstring Take(IHVNode * *nodes, uint32_t count)
+    static std::wstring Take(IHVNode** nodes, uint32_t count)
     {
         std::wstring text;
         for (uint32_t i = 0; i < count; ++i)
@@ -134,7 +127,7 @@ protected:
     }
 
     template <class Component, class... Arguments>
-    static CComponentPtr<CComponentObject<Component>> Make(Arguments && ... arguments)
+    static CComponentPtr<CComponentObject<Component>> Make(Arguments&&... arguments)
     {
         HRESULT result = S_OK;
         return {CComponentObject<Component>::Create(result, std::forward<Arguments>(arguments)...), true};

@@ -4,14 +4,17 @@
 #include "common/errorhandling/errortext.h"
 #include "general/datalayer/errornodes.h"
 #include "general/datalayer/nodedump.h"
+#include "platform/environment.h"
 #include "platform/text.h"
 #include "tests/datalayer/fuzz/readandreread.h"
+#include "tests/foundation/loglines.h"
 
 #include <gtest/gtest.h>
 
-#include <chrono>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
+#include <pthread.h>
 
 namespace {
 
@@ -144,6 +147,20 @@ TEST(XmlNodes, KeepsValuesThatDoNotConvertAsText)
     EXPECT_EQ(size, 2u);
 }
 
+// The rules are read once, at the first node that is shown.
+const BOOL hidingPasswords = SetEnvironmentVariableW(L"GS_Logger_HiddenNodeTypeAttrs", L"Account:Password");
+
+TEST(XmlNodes, ValuesThatDoNotConvertAreLoggedUnlessHidden)
+{
+    ASSERT_TRUE(hidingPasswords);
+    const LogLines log;
+    Read("<nr><n t='Account'><a n='Password' t='3' v='secret'/><a n='Age' t='3' v='old'/></n></nr>");
+    EXPECT_TRUE(log.Find(L"secret").empty());
+    EXPECT_EQ(log.Find(L"type 3 for value: '********' stored as type 1: ").size(), 1u);
+    EXPECT_EQ(log.Find(L"type 3 for value: 'old' stored as type 1: ").size(), 1u);
+    EXPECT_EQ(log.Find(L"The value type left unchanged").size(), 2u);
+}
+
 TEST(XmlNodes, RefusesWhatIsNoNodeDocument)
 {
     const std::pair<const char*, HRESULT> documents[] = {
@@ -250,6 +267,9 @@ TEST(XmlNodes, TheDeepestTreeComesBackAndDeeperOnesAreRefused)
 // Each of these once hurt some parser: by its stack, its memory, or by the time that it takes.
 TEST(XmlNodes, HostileDocumentsEndSoon)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "there is one thread only, and this sanitizer makes so much memory slow";
+#endif
     std::string unsorted;
     for (int i = 0; i < 50'000; ++i)
         unsorted += "<a n='" + std::to_string(i * 7919 % 50'000) + "'/>";
@@ -257,7 +277,8 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
         "<nr>" + Repeat("<n>", 999) + Repeat("<n/>", 100'000) + Repeat("</n>", 999) + "</nr>";
     const std::pair<std::string, HRESULT> documents[] = {
         {"<nr>" + Repeat("<n>", 5'000'000), HVNODE_E_XML_FORMAT},
-        {"<nr>" + Repeat("<n/>", 6'000'000) + "</nr>", HVNODE_E_XML_FORMAT},
+        {"<nr>" + Repeat("<n/>", 6'000'000) + "</nr>", HVNODE_E_XML_FORMAT},      // too much to parse
+        {"<nr>" + Repeat("<n n=''/>", 1'500'000) + "</nr>", HVNODE_E_XML_FORMAT}, // too many nodes
         {"<nr><n n='" + Repeat("\\a", 5'000'000) + "'/></nr>", HVNODE_E_INVALID_PATH},
         {"<nr><n>" + unsorted + unsorted + "</n></nr>", S_OK},
         {"<nr><n><a n='a' " + Repeat("x='' ", 1'000'000) + " v='1'/></n></nr>", S_OK},
@@ -265,10 +286,25 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
         {"<nr><n>" + Repeat("<a n='a' t='3' v='x'/>", 200'000) + "</n></nr>", S_OK},
     };
     for (const auto& [document, error] : documents) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock(); // the processor's time: other programs may keep this one waiting
         EXPECT_EQ(ReadError(document), error) << document.substr(0, 40);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10)) << document.substr(0, 40);
+        EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC) << document.substr(0, 40);
     }
+}
+
+// Where the limit for stacks is off, a new thread gets the smallest: 2 MB.
+TEST(XmlNodes, DeepDocumentsAreRefusedOnSmallStacksToo)
+{
+    const auto read = [](void*) -> void* {
+        EXPECT_EQ(ReadError("<nr>" + Repeat("<n>", 1'000'000)), HVNODE_E_XML_FORMAT);
+        return nullptr;
+    };
+    pthread_attr_t attributes;
+    pthread_t thread;
+    ASSERT_EQ(pthread_attr_init(&attributes), 0);
+    ASSERT_EQ(pthread_attr_setstacksize(&attributes, 2 << 20), 0);
+    ASSERT_EQ(pthread_create(&thread, &attributes, read, nullptr), 0);
+    pthread_join(thread, nullptr);
 }
 
 // Where the fuzzer starts, and what it has found.
