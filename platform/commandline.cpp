@@ -13,7 +13,7 @@ std::wstring JoinArguments(const std::vector<std::string>& arguments)
 {
     std::wstring line;
     for (const std::string& argument : arguments)
-        line += (line.empty() ? L"" : L" ") + QuoteArgument(WideFromUtf8(argument));
+        line += (line.empty() ? L"" : L" ") + QuoteArgument(WideFromBytes(argument));
     return line;
 }
 

@@ -16,7 +16,7 @@ BOOL WriteText(int descriptor, std::wstring_view text)
     // A reader that has gone away is an answer of the write, not the end of the program.
     static const auto ignored [[maybe_unused]] = signal(SIGPIPE, SIG_IGN);
 
-    const std::string bytes = Utf8FromWide(text);
+    const std::string bytes = BytesFromWide(text);
     for (std::string_view rest = bytes; !rest.empty();) {
         const ssize_t written = write(descriptor, rest.data(), rest.size());
         if (written >= 0) {

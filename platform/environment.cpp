@@ -29,7 +29,7 @@ public:
             return std::nullopt;
         // "http_proxy" and "HTTP_PROXY" may both exist: then the exact name decides.
         const auto exact = std::find_if(begin, end, [name](const auto& entry) { return entry.first == name; });
-        return WideFromUtf8((exact != end ? exact : begin)->second);
+        return WideFromBytes((exact != end ? exact : begin)->second);
     }
 
     void Set(std::wstring_view name, const wchar_t* value)
@@ -38,7 +38,7 @@ public:
         const auto [begin, end] = m_variables.equal_range(name);
         m_variables.erase(begin, end);
         if (value != nullptr)
-            m_variables.emplace(name, Utf8FromWide(value));
+            m_variables.emplace(name, BytesFromWide(value));
     }
 
     std::vector<std::string> Lines()
@@ -47,7 +47,7 @@ public:
         std::vector<std::string> lines;
         lines.reserve(m_variables.size());
         for (const auto& [name, value] : m_variables)
-            lines.push_back(Utf8FromWide(name) + "=" + value);
+            lines.push_back(BytesFromWide(name) + "=" + value);
         return lines;
     }
 
@@ -58,7 +58,7 @@ private:
             const std::string_view text = *line;
             const size_t equals = text.find('=');
             if (equals != text.npos && equals != 0)
-                m_variables.emplace(WideFromUtf8(text.substr(0, equals)), text.substr(equals + 1));
+                m_variables.emplace(WideFromBytes(text.substr(0, equals)), text.substr(equals + 1));
         }
     }
 

@@ -9,30 +9,9 @@
 
 namespace {
 
-// A file name here is any bytes but "/" and 0. Bytes that the inner form cannot hold as they are (a backslash, what is
-// no UTF-8, and the private characters themselves) travel as U+EF00 + byte. That survives a UTF-8 file, too.
-constexpr wchar_t privateBytes = 0xEF00;
-
-constexpr bool IsPrivateByte(wchar_t character)
-{
-    return character == privateBytes + L'\\' || (character >= privateBytes + 0x80 && character <= privateBytes + 0xFF);
-}
-
 constexpr bool IsSeparator(wchar_t character)
 {
     return character == L'\\' || character == L'/';
-}
-
-// The length of the character at the start of `bytes`, or 0 when it cannot travel as it is.
-size_t PlainLength(std::string_view bytes)
-{
-    const uint8_t lead = uint8_t(bytes[0]);
-    const size_t length = lead < 0x80 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : 4;
-    const std::wstring character = WideFromUtf8(bytes.substr(0, length));
-    if (character.size() != 1 || IsPrivateByte(character[0]))
-        return 0;
-    const bool replaced = character[0] == 0xFFFD && !bytes.starts_with("\xEF\xBF\xBD");
-    return replaced ? 0 : length;
 }
 
 // Folds ".", ".." and repeated separators. Nothing lies above the root; a relative path keeps its leading "..".
@@ -78,46 +57,28 @@ std::wstring FoldPath(std::wstring_view path)
 
 std::string LocalPath(std::wstring_view path)
 {
-    std::string local;
-    size_t start = 0;
-    for (size_t i = 0; i < path.size(); ++i) {
-        const bool privateByte = IsPrivateByte(path[i]);
-        if (path[i] != L'\\' && !privateByte)
-            continue;
-        local += Utf8FromWide(path.substr(start, i - start));
-        local += privateByte ? char(path[i] - privateBytes) : '/';
-        start = i + 1;
-    }
-    return local + Utf8FromWide(path.substr(start));
+    return BytesFromWide(DisplayPath(path));
 }
 
 std::wstring PathFromLocal(std::string_view localPath)
 {
-    std::wstring path;
-    path.reserve(localPath.size());
-    while (!localPath.empty()) {
-        const char first = localPath[0];
-        if (first == '/') {
-            path += L'\\';
-        } else if (first == '\\') {
-            path += privateBytes + L'\\';
-        } else if (uint8_t(first) < 0x80) {
-            path += wchar_t(first);
-        } else if (const size_t length = PlainLength(localPath); length != 0) {
-            path += WideFromUtf8(localPath.substr(0, length));
-            localPath.remove_prefix(length);
-            continue;
-        } else {
-            path += wchar_t(privateBytes + uint8_t(first));
-        }
-        localPath.remove_prefix(1);
-    }
-    return path;
+    return PathFromDisplay(WideFromBytes(localPath));
 }
 
 std::wstring DisplayPath(std::wstring_view path)
 {
-    return WideFromUtf8(LocalPath(path));
+    std::wstring text(path);
+    for (wchar_t& character : text)
+        character = character == L'\\' ? L'/' : character == PlainBackslash ? L'\\' : character;
+    return text;
+}
+
+std::wstring PathFromDisplay(std::wstring_view text)
+{
+    std::wstring path(text);
+    for (wchar_t& character : path)
+        character = character == L'/' ? L'\\' : character == L'\\' ? PlainBackslash : character;
+    return path;
 }
 
 std::wstring GetCurrentFolder()

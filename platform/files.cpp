@@ -227,19 +227,6 @@ BOOL FlushFileBuffers(HANDLE file)
     return fsync(descriptor) == 0 ? TRUE : FailWithErrno();
 }
 
-HANDLE DuplicateFileHandle(HANDLE file)
-{
-    const int descriptor = Descriptor(file);
-    if (descriptor < 0)
-        return INVALID_HANDLE_VALUE;
-    const int copy = fcntl(descriptor, F_DUPFD_CLOEXEC, 0);
-    if (copy < 0) {
-        FailWithErrno();
-        return INVALID_HANDLE_VALUE;
-    }
-    return new FileObject(copy);
-}
-
 int FileDescriptor(HANDLE file)
 {
     return Descriptor(file);

@@ -13,8 +13,9 @@
 // The system's form of a path and the local one, in bytes ("\home\me" and "/home/me").
 std::string LocalPath(std::wstring_view path);
 std::wstring PathFromLocal(std::string_view localPath);
-// The path as the user types and reads it.
+// The path as the user types and reads it, and back.
 std::wstring DisplayPath(std::wstring_view path);
+std::wstring PathFromDisplay(std::wstring_view text);
 
 constexpr DWORD GENERIC_READ = 0x80000000;
 constexpr DWORD GENERIC_WRITE = 0x40000000;
@@ -45,7 +46,6 @@ constexpr DWORD FILE_END = 2;
 BOOL SetEndOfFile(HANDLE file);
 BOOL GetFileSizeEx(HANDLE file, uint64_t* size);
 BOOL FlushFileBuffers(HANDLE file); // returns when the bytes are on the disk
-HANDLE DuplicateFileHandle(HANDLE file);
 int FileDescriptor(HANDLE file); // for the parts that read and write through the system's own calls; stays owned
 
 struct BY_HANDLE_FILE_INFORMATION {
@@ -82,8 +82,8 @@ BOOL FindClose(FindHandle* find);
 
 // These three answer an empty path with a last error on failure.
 //
-// The first that can be written to of the folders that TMPDIR, TMP and TEMP name and /tmp; where others may write there,
-// too, a folder of the user's own with mode 0700 inside it. Ends in a separator.
+// The first that can be written to of the folders that TMPDIR, TMP and TEMP name and /tmp; where others may write
+// there, too, a folder of the user's own with mode 0700 inside it. Ends in a separator.
 std::wstring GetTempFolder();
 std::wstring GetCurrentFolder();
 std::wstring GetFullPath(std::wstring_view path); // absolute, "." and ".." folded, nothing asked of the disk

@@ -80,7 +80,7 @@ std::unique_ptr<NamedMutex> OpenLockFile(const wchar_t* name)
 std::string GetRuntimeFolder()
 {
     // A run that was started without a session, by cron for instance, must find the names of those that have one.
-    const std::string ofSession = Utf8FromWide(GetEnvironmentValue(L"XDG_RUNTIME_DIR").value_or(L""));
+    const std::string ofSession = BytesFromWide(GetEnvironmentValue(L"XDG_RUNTIME_DIR").value_or(L""));
     for (const std::string& folder : {ofSession, "/run/user/" + std::to_string(geteuid())}) {
         struct stat status;
         if (folder.starts_with('/') && stat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&

@@ -2,6 +2,7 @@
 
 #include "platform/crypto.h"
 #include "platform/environment.h"
+#include "platform/files.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 
@@ -64,7 +65,7 @@ void ReadGnomeProxy(ProxyConfiguration& configuration)
 
 void ReadKdeProxy(ProxyConfiguration& configuration)
 {
-    const std::wstring file = WideFromUtf8(GetConfigFolder() + "/kioslaverc");
+    const std::wstring file = PathFromLocal(GetConfigFolder() + "/kioslaverc");
     const auto valueOf = [&](std::wstring_view key) {
         return ReadIniValue(file, L"Proxy Settings", key).value_or(L"");
     };

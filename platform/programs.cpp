@@ -67,7 +67,7 @@ pid_t Spawn(const std::wstring& program, const std::vector<std::wstring>& argume
 {
     std::vector<std::string> texts = {LocalPath(program)};
     for (const std::wstring& argument : arguments)
-        texts.push_back(Utf8FromWide(argument));
+        texts.push_back(BytesFromWide(argument));
     std::vector<std::string> variables = EnvironmentBlock();
 
     const SpawnSettings settings(output);

@@ -16,7 +16,7 @@ namespace {
 
 std::string HomeFolder()
 {
-    const std::string home = Utf8FromWide(GetEnvironmentValue(L"HOME").value_or(L""));
+    const std::string home = BytesFromWide(GetEnvironmentValue(L"HOME").value_or(L""));
     if (home.starts_with('/'))
         return home;
     const passwd* const user = getpwuid(geteuid());
@@ -115,7 +115,7 @@ std::wstring WithoutQuotes(std::wstring text)
 
 std::string GetConfigFolder()
 {
-    const std::string folder = Utf8FromWide(GetEnvironmentValue(L"XDG_CONFIG_HOME").value_or(L""));
+    const std::string folder = BytesFromWide(GetEnvironmentValue(L"XDG_CONFIG_HOME").value_or(L""));
     return folder.starts_with('/') ? folder : HomeFolder() + "/.config";
 }
 

@@ -17,9 +17,11 @@
 #include <thread>
 #include <typeinfo>
 
+// Every log line asks for both ids; the system is asked once.
 DWORD GetCurrentProcessId()
 {
-    return DWORD(getpid());
+    static const DWORD id = DWORD(getpid());
+    return id;
 }
 
 DWORD GetCurrentThreadId()

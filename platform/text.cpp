@@ -47,6 +47,13 @@ wchar_t DecodeSequence(const char*& position, const char* end)
     return wchar_t(character);
 }
 
+constexpr wchar_t privateBytes = PlainBackslash - L'\\';
+
+constexpr bool IsPrivateByte(wchar_t character)
+{
+    return character == PlainBackslash || (character >= privateBytes + 0x80 && character <= privateBytes + 0xFF);
+}
+
 } // namespace
 
 std::wstring WideFromUtf8(std::string_view text)
@@ -144,4 +151,43 @@ std::wstring WideFromUtf16(std::u16string_view text)
         }
     }
     return result;
+}
+
+std::wstring WideFromBytes(std::string_view bytes)
+{
+    std::wstring text;
+    text.reserve(bytes.size());
+    const char* position = bytes.data();
+    const char* const end = position + bytes.size();
+    while (position != end) {
+        if (uint8_t(*position) < 0x80) {
+            text += wchar_t(*position++);
+            continue;
+        }
+        const char* const start = position;
+        const wchar_t character = DecodeSequence(position, end);
+        const std::string_view sequence(start, size_t(position - start));
+        const bool illFormed = character == replacement && sequence != "\xEF\xBF\xBD";
+        if (!illFormed && !IsPrivateByte(character)) {
+            text += character;
+            continue;
+        }
+        for (const char byte : sequence)
+            text += wchar_t(privateBytes + uint8_t(byte));
+    }
+    return text;
+}
+
+std::string BytesFromWide(std::wstring_view text)
+{
+    std::string bytes;
+    size_t start = 0;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (!IsPrivateByte(text[i]))
+            continue;
+        bytes += Utf8FromWide(text.substr(start, i - start));
+        bytes += char(text[i] - privateBytes);
+        start = i + 1;
+    }
+    return bytes + Utf8FromWide(text.substr(start));
 }

@@ -20,6 +20,12 @@ std::string Utf8FromWide(std::wstring_view text);
 // The same for files that keep 16-bit characters.
 std::u16string Utf16FromWide(std::wstring_view text);
 std::wstring WideFromUtf16(std::u16string_view text);
+// For what the machine hands over as bytes without an encoding: file names, arguments, variables. They are UTF-8 almost
+// always; a byte that is not travels as a private character (U+EF00 + byte), also through a UTF-8 file, and comes back.
+std::wstring WideFromBytes(std::string_view bytes);
+std::string BytesFromWide(std::wstring_view text);
+// The private character for a backslash in a file name, which separates nothing.
+constexpr wchar_t PlainBackslash = 0xEF00 + L'\\';
 
 // Case is folded by one fixed table, whatever locale the user has.
 wchar_t LowerInvariant(wchar_t character);

@@ -322,7 +322,6 @@ private:
 
     void WritePointer(Directive directive)
     {
-        directive.alternate = false;
         directive.precision = 2 * sizeof(void*);
         WriteUnsigned(directive, reinterpret_cast<uintptr_t>(va_arg(m_arguments, void*)), 16);
     }

@@ -1,7 +1,7 @@
 #pragma once
 // What a failure reads like, and how it crosses an interface.
 //
-// The full text is "0x80070002 The system cannot find the file [0x…,0x…]": code, description, call sites. Descriptions
+// The full text is "0x80070002 The file cannot be found [0x…,0x…]": code, description, call sites. Descriptions
 // come from the program's message table first, then from the system's messages.
 
 #include "common/errorhandling/results.h"

@@ -5,6 +5,7 @@
 #include "platform/text.h"
 
 #include <cwchar>
+#include <utility>
 
 // Where this module lies in memory; the linker provides it. With it the call sites in error texts lead to source lines.
 extern const char __ehdr_start [[gnu::visibility("hidden")]];
@@ -32,17 +33,20 @@ FileLogger::FileLogger(LoggerSettings& settings, std::wstring fileName, std::fun
 void FileLogger::Write(const wchar_t* text, int length)
 {
     const std::u16string data = Utf16FromWide({text, length < 0 ? std::wcslen(text) : size_t(length)});
+    // Written without a lock: the system lets one thread after the other into the file, and does it faster.
+    if (const FilePtr file = GetFile())
+        WriteData(file.get(), data);
+}
+
+FileLogger::FilePtr FileLogger::GetFile()
+{
     const DWORD keepOpenInterval = m_settings.GetKeepOpenInterval();
-    // Held while writing, too: the system lets one thread at a time into a file, and waiting for it there costs more.
     const std::lock_guard lock(m_mutex);
     if (m_lastOpen == 0 || GetTickCount() - m_lastOpen >= keepOpenInterval) {
         m_lastOpen = GetTickCount();
         m_file = OpenFile();
     }
-    if (m_file)
-        WriteData(m_file.get(), data);
-    if (keepOpenInterval == 0)
-        m_file.reset();
+    return keepOpenInterval == 0 ? std::exchange(m_file, nullptr) : m_file;
 }
 
 FileLogger::FilePtr FileLogger::OpenFile()

@@ -20,9 +20,10 @@ public:
     void Write(const wchar_t* text, int length) override;
 
 private:
-    using FilePtr = std::unique_ptr<HandleObject>;
+    using FilePtr = std::shared_ptr<HandleObject>; // a thread may still write while another opens the file anew
 
-    FilePtr OpenFile(); // null when it takes no lines
+    FilePtr GetFile(); // null when it takes no lines
+    FilePtr OpenFile();
     bool IsTooBig(HANDLE file, const std::wstring& path);
     void WriteBannerOnce(HANDLE file);
 

@@ -129,6 +129,7 @@ TEST(Log, TakesFourLoggers)
         int lines = 0;
     } loggers[5];
 
+    debugOutput.clear();
     const DebugOutputHook previous = SetDebugOutputHook([](const wchar_t* text) { debugOutput += text; });
     for (Counter& logger : loggers) {
         const bool fits = &logger != &loggers[4];

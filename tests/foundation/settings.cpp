@@ -138,8 +138,9 @@ TEST_F(SettingsTest, FoldersAreResolvedUnderTheDataDirectory)
     // The key's default value is the data directory itself.
     ASSERT_EQ(RegOpenKeyExW(HKEY_CURRENT_USER, L"Software\\ResolverTest", KEY_WRITE, &key), success);
     setValue(L"", L"\\moved");
-    RegCloseKey(key);
     EXPECT_EQ(DataDirectoryResolver().Resolve(L"Other"), L"\\moved\\Other");
+    EXPECT_EQ(RegDeleteValueW(key, L""), success);
+    RegCloseKey(key);
 }
 
 TEST(RegistryRoot, IsNamedExactly)

@@ -40,6 +40,7 @@ TEST(ShareHelper, KnowsLockedFiles)
     EXPECT_TRUE(ShareHelper::FileHandle(file + L".lock").IsValid());
     EXPECT_TRUE(IsLockFile(file + L".LOCK"));
     EXPECT_FALSE(IsLockFile(file));
+    EXPECT_TRUE(DeleteFileW((file + L".lock").c_str()));
 }
 
 // This system has no accounts to lend. That must never pass for access under the right one.

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/environment.h"
+#include "platform/text.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -244,6 +245,8 @@ TEST(Paths, JoinAndFoldAsText)
     EXPECT_FALSE(CombinePath(L"", L"", combined));
     EXPECT_EQ(GetFullPath(L"x\\..\\y"), GetCurrentFolder() + L"\\y");
     EXPECT_EQ(DisplayPath(L"\\home\\me"), L"/home/me");
+    EXPECT_EQ(DisplayPath(PathFromDisplay(L"/home/me/a\\b")), L"/home/me/a\\b");
+    EXPECT_EQ(LocalPath(PathFromDisplay(WideFromBytes("/a\\b/\xFC"))), "/a\\b/\xFC");
 }
 
 TEST(TempFolder, SharedPlacesOnlyHoldAPrivateFolder)

@@ -133,6 +133,7 @@ TEST(CommandLine, SplitGivesBackWhatWasJoined)
                                                 "tab\there",
                                                 "/p:\"x y\"",
                                                 "Gr\u00FC\u00DFe",
+                                                "another encoding: gr\xFC\xDF",
                                                 "\"",
                                                 "new\nline"};
     std::vector<char*> argv;
@@ -141,7 +142,7 @@ TEST(CommandLine, SplitGivesBackWhatWasJoined)
     SetCommandLine(int(argv.size()), argv.data());
     std::vector<std::string> split;
     for (const std::wstring& argument : SplitCommandLine(GetCommandLineText()))
-        split.push_back(Utf8FromWide(argument));
+        split.push_back(BytesFromWide(argument));
     EXPECT_EQ(split, arguments);
 }
 

@@ -72,7 +72,7 @@ TEST_F(Desktop, OpensAddressesAndFilesWithoutAShell)
     EXPECT_TRUE(ShellExecuteW(L"open", L"https://host.example/a?b=$(id)&c='d e'", nullptr));
     EXPECT_EQ(ArgumentsOf("xdg-open"), "[https://host.example/a?b=$(id)&c='d e']");
 
-    const std::string file = m_folder + "/-x; y.txt";
+    const std::string file = m_folder + "/-x; gr\xFC\xDF.txt"; // named in another encoding
     std::ofstream(file) << "text";
     EXPECT_TRUE(ShellExecuteW(nullptr, PathFromLocal(file).c_str(), nullptr));
     EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + file + "]");

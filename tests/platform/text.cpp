@@ -32,7 +32,7 @@ TEST(FormatText, FollowsOneSetOfRules)
         {FormatText(L"%08lX|%#x|%#010x|%x|%#x", 0x80004005, 255, 255, 255, 0), L"80004005|0xff|0x000000ff|ff|0"},
         {FormatText(L"%05d|%-5d|%+d|% d|%.3d|%6.3d|%.0d", -42, -42, 42, 42, 7, 7, 0),
          L"-0042|-42  |+42| 42|007|   007|"},
-        {FormatText(L"%p", none), L"0000000000000000"},
+        {FormatText(L"%p|%#p", none, reinterpret_cast<void*>(0x1AB)), L"0000000000000000|0X00000000000001AB"},
         {FormatText(L"%.2f|%8.3f|%08.2f|%g|%e|%f", 2.675, -1.5, -1.5, 1e20, 12345.678, 0.5),
          L"2.67|  -1.500|-0001.50|1e+20|1.234568e+04|0.500000"},
         {FormatText(L"%f|%06f|%.0f", INFINITY, -INFINITY, 2.5), L"inf|  -inf|2"},
