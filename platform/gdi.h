@@ -2,6 +2,7 @@
 // Drawing: device contexts, the objects selected into them, text, bitmaps and buffered painting.
 //
 // Coordinates are pixels, moved by the viewport origin; there are no mapping modes. Right and bottom edges lie outside.
+// On a fine screen they count those of an ordinary one, while windows and bitmaps are drawn with all that there are.
 // Everything is used on the thread that owns the window or made the context. Null and stale handles are legal: the call
 // answers FALSE, 0 or null and draws nothing. Measuring and drawing share one font engine, so a text fits the rectangle
 // that was measured for it.

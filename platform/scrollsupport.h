@@ -35,6 +35,9 @@ public:
     BOOL ProcessScrollMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 
 protected:
+    // For a control that has scrolled its content itself: bars, child windows and content stay as they are.
+    void NoteScrollOffset(int bar, int offset) { m_axes[bar].offset = offset; }
+
     // The control's own.
     virtual int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) = 0;
     virtual BOOL GetScrollInfo(int bar, SCROLLINFO* info) = 0;

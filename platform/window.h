@@ -149,9 +149,10 @@ struct CREATESTRUCTW {
 };
 
 // WM_NCCREATE, WM_NCCALCSIZE, WM_CREATE, then WM_SIZE and WM_MOVE reach the window before the call returns. A child
-// needs a parent; the parent of any other window becomes its owner. An owned window lies above its owner, and is only
-// on the screen while this program has the keyboard. The default rectangle gives a child at (0, 0) with no size. Null
-// with a last error: unknown class, refused by the window, or no screen to show it on.
+// needs a parent, and lies below the children made before it; the default rectangle gives it no size, at (0, 0). The
+// parent of any other window becomes its owner. An owned window lies above its owner, and is only on the screen while
+// this program has the keyboard. Null with a last error: unknown class, refused by the window, or no screen to show it
+// on.
 HWND CreateWindowExW(DWORD extendedStyle, const wchar_t* className, const wchar_t* title, DWORD style, int x, int y,
                      int width, int height, HWND parent, HMENU id, Module* module, void* parameter);
 // WM_DESTROY goes to the window and then to its children, WM_NCDESTROY to the children first. Owned windows go before.
@@ -254,6 +255,7 @@ BOOL ShowWindow(HWND window, int command);   // answers whether the window was v
 BOOL EnableWindow(HWND window, BOOL enable); // answers whether it was disabled before; WM_ENABLE only on a change
 BOOL SetWindowPos(HWND window, HWND insertAfter, int x, int y, int width, int height, UINT flags);
 BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint);
+BOOL CenterWindow(HWND window); // a top-level window, on its monitor beside panels and docks
 BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD flags);
 constexpr DWORD LWA_ALPHA = 2;
 
@@ -293,7 +295,8 @@ HWND GetFocus(); // null while another program has the keyboard
 HWND SetFocus(HWND window);
 HWND GetActiveWindow();
 HWND GetCapture();
-// Mouse input goes to the window, wherever the pointer is. The window that loses it gets WM_CAPTURECHANGED at once.
+// Mouse input goes to the window, wherever the pointer is in this program or, while a button is held, on the screen.
+// The window that loses it gets WM_CAPTURECHANGED at once.
 HWND SetCapture(HWND window);
 BOOL ReleaseCapture();
 
@@ -308,7 +311,8 @@ struct TRACKMOUSEEVENT {
     HWND hwndTrack;
     DWORD dwHoverTime;
 };
-// TME_LEAVE gives one WM_MOUSELEAVE (with TME_NONCLIENT one WM_NCMOUSELEAVE) and is then disarmed.
+// TME_LEAVE gives one WM_MOUSELEAVE (with TME_NONCLIENT one WM_NCMOUSELEAVE) and is then disarmed. It comes, with a
+// WM_MOUSEMOVE to the next window, also when the pointer rests and the windows below it change.
 BOOL TrackMouseEvent(TRACKMOUSEEVENT* track);
 
 // Both tell the state of the message taken last, not a later one.

@@ -8,7 +8,7 @@
 
 namespace ZRILibrary {
 
-// Called on the thread that owns the window; null when the application quits.
+// Null when the application quits.
 void set_ui_message_window(HWND window);
 void set_background_message_window(HWND window);
 

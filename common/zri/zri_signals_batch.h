@@ -9,7 +9,7 @@
 // lock that a slot may want; post instead. Once the application has quit, signals of other threads go nowhere.
 //
 // Results: S_OK when the slots ran (or the signal was queued), S_FALSE when nothing could run, else what the first slot
-// answered that did not answer 0. A slot's HRX is reported by its object and counts as 0.
+// answered that did not answer 0. What a slot throws is reported by its object and counts as 0.
 
 #include "common/zri/zri_signals_graph.h"
 #include "common/zri/zri_signals_params.h"

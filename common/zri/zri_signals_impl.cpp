@@ -42,7 +42,7 @@ ClassSlotRegistry& class_slot_registry()
 // Classes of two modules may have one name.
 std::wstring GetQualifiedName(const std::wstring& className)
 {
-    static const std::wstring moduleName = GetModuleName(GetCurrentModule());
+    static const std::wstring& moduleName = *new std::wstring(GetModuleName(GetCurrentModule()));
     return className + L"::" + moduleName;
 }
 

@@ -6,8 +6,9 @@
 //         SignalObject m_signalObject{this, L"CZriSlider"}; // the last member: the slots go before anything else does
 //     };
 //
-// Each class of a participant has such a record and so adds its own slots to those of its bases. The object is known by
-// its address, so all these classes must begin at the same one: derive from the participating class first.
+// Each class of a participant has such a record and so adds its own slots to those of its bases; of two with one name
+// and the same argument types the base's is called. The object is known by its address, so all these classes must begin
+// at the same one: derive from the participating class first.
 
 #include "common/zri/zri_signals_slots.h"
 

@@ -2,6 +2,6 @@
 
 const SignalParamsPtr& empty_params()
 {
-    static const SignalParamsPtr params = make_params();
+    static const SignalParamsPtr& params = *new SignalParamsPtr(make_params()); // threads may outlive static objects
     return params;
 }

@@ -199,10 +199,9 @@ std::tuple<Args...> read_params(const ISignalParams& params)
 {
     if constexpr (HaveNodeForm<Args...>) {
         std::tuple<Args...> arguments;
+        uint32_t index = 0;
         std::apply(
-            [&params, index = 0u](Args&... argument) mutable {
-                (static_cast<const NodeSignalParams&>(params).Read(index++, argument), ...);
-            },
+            [&](Args&... argument) { (static_cast<const NodeSignalParams&>(params).Read(index++, argument), ...); },
             arguments);
         return arguments;
     } else {

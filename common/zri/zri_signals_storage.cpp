@@ -18,10 +18,8 @@ bool SignalSlotHolder::has_class(const std::wstring& className) const
     return m_classes.contains(className);
 }
 
-bool SignalSlotHolder::register_class(const std::wstring& className, const std::vector<SlotHandle>& slots)
+void SignalSlotHolder::register_class(const std::wstring& className, const std::vector<SlotHandle>& slots)
 {
-    if (has_class(className))
-        return false;
     Slots registered;
     for (const SlotHandle& slot : slots) {
         if (FindSlot(registered, slot->name(), slot->signature_id()))
@@ -30,7 +28,7 @@ bool SignalSlotHolder::register_class(const std::wstring& className, const std::
             registered.emplace(slot->name(), slot);
     }
     std::lock_guard lock(m_mutex);
-    return m_classes.emplace(className, std::move(registered)).second;
+    m_classes.try_emplace(className, std::move(registered));
 }
 
 SignalSlotHolder::Participant& SignalSlotHolder::GetParticipant(void* object)

@@ -12,8 +12,8 @@
 
 class SignalSlotHolder {
 public:
-    // The slots of a class, registered once: false, and nothing changes, when the class is known.
-    bool register_class(const std::wstring& className, const std::vector<SlotHandle>& slots);
+    // The slots of a class; nothing changes when the class is known.
+    void register_class(const std::wstring& className, const std::vector<SlotHandle>& slots);
     bool has_class(const std::wstring& className) const;
 
     // Base classes come first: a slot is looked for in the order of registration.

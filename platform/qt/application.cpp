@@ -13,17 +13,21 @@ bool hasDisplay = false;
 
 void StartApplication()
 {
-    hasDisplay = qEnvironmentVariableIsSet("QT_QPA_PLATFORM") || IsDisplayReachable();
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", hasDisplay ? "xcb" : "offscreen");
+    const bool userChose = qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
+    const std::shared_ptr<void> connection = userChose ? nullptr : ConnectToDisplay();
+    hasDisplay = userChose || connection;
 
-    // Layouts count in pixels of an ordinary screen. On a finer one each of them becomes 2 x 2 or more: whole numbers,
-    // or edges would blur.
-    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::Round);
+    // Layouts count in pixels of an ordinary screen. On a finer one the user's own scale holds, one and a half as well:
+    // rounded up, the window would be higher than many screens are.
+    QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
 
-    static int count = 1;
+    // Not through the environment: programs that this one starts choose for themselves.
     static char name[] = "DownloadManager";
-    static char* arguments[] = {name, nullptr};
+    static char option[] = "-platform";
+    static char screen[] = "xcb";
+    static char noScreen[] = "offscreen";
+    static char* arguments[] = {name, option, hasDisplay ? screen : noScreen, nullptr};
+    static int count = userChose ? 1 : 3;
     new QApplication(count, arguments);
     QApplication::setQuitOnLastWindowClosed(false);
 }

@@ -2,6 +2,8 @@
 
 #include "platform/qt/bitmaps.h"
 
+#include "platform/qt/pixelgrid.h"
+
 namespace {
 
 struct Blit {
@@ -24,13 +26,6 @@ bool Prepare(Blit& blit, HDC target, const QRect& area, HDC source, const QRect&
     return true;
 }
 
-// A part of a picture in the pixels that it has itself.
-QRect InPixels(const QImage& image, const QRect& part)
-{
-    const double scale = image.devicePixelRatio();
-    return {part.topLeft() * scale, part.size() * scale};
-}
-
 // A view of the same pixels without their alpha.
 QImage WithoutAlpha(const QImage& image)
 {
@@ -39,10 +34,10 @@ QImage WithoutAlpha(const QImage& image)
     return view;
 }
 
-// The part with one colour made transparent.
-QImage WithoutColor(const QImage& image, const QRect& part, COLORREF color)
+// The picture with one colour made transparent.
+QImage WithoutColor(const QImage& image, COLORREF color)
 {
-    QImage result = image.copy(InPixels(image, part)).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    QImage result = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
     const QRgb key = ToQColor(color).rgb();
     for (int y = 0; y < result.height(); ++y) {
         auto* const line = reinterpret_cast<QRgb*>(result.scanLine(y));
@@ -52,35 +47,45 @@ QImage WithoutColor(const QImage& image, const QRect& part, COLORREF color)
     return result;
 }
 
-} // namespace
+void DrawUpright(QPainter& painter, const QRect& target, const QImage& pixels, const QRect& part)
+{
+    const bool stretched = target.size() != part.size() || painter.worldTransform().type() > QTransform::TxTranslate;
+    const PixelScope scope(painter);
+    const QRect area = scope.PlaceOf(target);
+    QRect source = ToPixels(part, pixels.devicePixelRatio());
+    if (!stretched && pixels.devicePixelRatio() == scope.Scale())
+        source.setSize(area.size()); // one may be a pixel larger: it is copied all the same
 
-void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, const QRect& part, double opacity)
+    if (area.width() < source.width() || area.height() < source.height()) {
+        // The painter alone would skip pixels.
+        QImage scaled = pixels.copy(source).scaled(area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        scaled.setDevicePixelRatio(1);
+        painter.drawImage(area.topLeft(), scaled);
+        return;
+    }
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, area.size() != source.size());
+    painter.drawImage(area, pixels, source);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
+}
+
+// Draws a part of the picture, stretched into the target.
+void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, const QRect& part, double opacity = 1)
 {
     const double before = painter.opacity();
     painter.setOpacity(opacity);
-    const double scale = painter.device()->devicePixelRatio();
-    const QRect source = InPixels(pixels, part);
-    const QSize needed = target.size() * scale;
-    if (needed == source.size()) {
-        painter.drawImage(target, pixels, source);
-    } else if (needed.width() < source.width() || needed.height() < source.height()) {
-        // The painter alone would skip pixels.
-        QImage scaled = pixels.copy(source).scaled(needed, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        scaled.setDevicePixelRatio(scale);
-        painter.drawImage(target.topLeft(), scaled);
-    } else {
-        painter.setRenderHint(QPainter::SmoothPixmapTransform, true);
-        painter.drawImage(target, pixels, source);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
-    }
+    if (painter.worldTransform().type() > QTransform::TxScale) // turned
+        painter.drawImage(target, pixels, ToPixels(part, pixels.devicePixelRatio()));
+    else
+        DrawUpright(painter, target, pixels, part);
     painter.setOpacity(before);
 }
+
+} // namespace
 
 void DrawSurface(QPainter& painter, const QRect& target, Surface& source, const QRect& part, double opacity)
 {
     if (painter.device() == &source.image) {
-        const QImage copy = source.image.copy(InPixels(source.image, part));
-        DrawPixels(painter, target, copy, QRect(QPoint(), part.size()), opacity);
+        DrawPixels(painter, target, source.image.copy(), part, opacity);
         return;
     }
     source.EndPainting();
@@ -93,9 +98,12 @@ HBITMAP CreateCompatibleBitmap(HDC, int width, int height)
         SetLastError(ERROR_INVALID_PARAMETER);
         return nullptr;
     }
-    auto surface = std::make_shared<Surface>(QSize(width, height).expandedTo({1, 1}), QImage::Format_RGB32);
-    surface->image.fill(Qt::black);
-    return AddObject(std::make_shared<BitmapObject>(std::move(surface)));
+    Surface pixels({width, height}, QImage::Format_RGB32);
+    if (pixels.image.isNull()) {
+        SetLastError(ERROR_NOT_ENOUGH_MEMORY);
+        return nullptr;
+    }
+    return AddBitmap(std::move(pixels));
 }
 
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation)
@@ -130,8 +138,7 @@ BOOL TransparentBlt(HDC target, int x, int y, int width, int height, HDC source,
         return TRUE;
     Surface& surface = *blit.source->GetSurface();
     surface.EndPainting();
-    const QImage pixels = WithoutColor(surface.image, blit.part, transparent);
-    DrawPixels(blit.target->Painter(), blit.area, pixels, QRect(QPoint(), blit.part.size()));
+    DrawPixels(blit.target->Painter(), blit.area, WithoutColor(surface.image, transparent), blit.part);
     return TRUE;
 }
 
@@ -150,8 +157,8 @@ BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int
         return TRUE;
     }
     surface.EndPainting();
-    const QImage opaque = WithoutAlpha(surface.image).copy(InPixels(surface.image, blit.part));
-    DrawPixels(blit.target->Painter(), blit.area, opaque, QRect(QPoint(), blit.part.size()), opacity);
+    const QImage opaque = WithoutAlpha(surface.image).copy(); // the target may be the same
+    DrawPixels(blit.target->Painter(), blit.area, opaque, blit.part, opacity);
     return TRUE;
 }
 
@@ -161,7 +168,9 @@ int GetDIBits(HDC, HBITMAP handle, UINT firstLine, UINT lines, void* bits, const
     if (!bitmap || !bits || !header || header->biBitCount != 32 || header->biCompression != BI_RGB)
         return FailWith(ERROR_INVALID_PARAMETER);
     bitmap->surface->EndPainting();
-    const QImage& image = bitmap->surface->image;
+    QImage image = bitmap->surface->image;
+    if (bitmap->surface->Scale() != 1)
+        image = image.scaled(bitmap->surface->Area().size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     const int height = std::min(image.height(), std::abs(header->biHeight));
     const int width = std::min(image.width(), header->biWidth);
     auto* row = static_cast<BYTE*>(bits);

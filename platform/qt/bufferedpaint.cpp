@@ -1,14 +1,14 @@
 // Painting through a buffer, so that a window never shows a half-painted state.
 
-#include "platform/qt/bitmaps.h"
+#include "platform/qt/drawingcontext.h"
 
 #include <utility>
 
 struct PaintBuffer {
     HDC target;
     HDC context;
-    QRect area; // logical, the same in both
-    std::shared_ptr<Surface> surface;
+    std::shared_ptr<Surface> surface; // as large as the target's, so that both have their pixels at the same places
+    QRegion area;
 };
 
 namespace {
@@ -18,13 +18,16 @@ struct BufferCache {
     int users = 0;
     std::shared_ptr<Surface> surface;
 
-    std::shared_ptr<Surface> Take(QSize size, double scale)
+    std::shared_ptr<Surface> TakeLike(const Surface& target)
     {
         std::shared_ptr<Surface> taken = std::exchange(surface, nullptr);
-        if (taken && taken->Scale() == scale && taken->Area().contains(QRect(QPoint(), size)))
+        const bool fits = taken && taken->Scale() == target.Scale() && taken->image.format() == target.image.format() &&
+                          taken->image.rect().contains(target.image.rect());
+        if (fits)
             return taken;
-        const QSize largest = taken ? size.expandedTo(taken->Area().size()) : size;
-        return std::make_shared<Surface>(largest, QImage::Format_RGB32, scale);
+        QImage pixels(target.image.size(), target.image.format()); // not filled: most of it is never touched
+        pixels.setDevicePixelRatio(target.Scale());
+        return std::make_shared<Surface>(std::move(pixels));
     }
 
     void GiveBack(std::shared_ptr<Surface> returned)
@@ -58,22 +61,17 @@ HPAINTBUFFER BeginBufferedPaint(HDC target, const RECT* rectangle, BP_BUFFERFORM
     const DrawingContextPtr context = FindContext(target);
     if (!context || !rectangle || !buffer || ToQRect(*rectangle).isEmpty())
         return nullptr;
+    const std::shared_ptr<Surface> shown = context->GetSurface();
     auto paint = std::make_unique<PaintBuffer>();
     paint->target = target;
-    paint->area = ToQRect(*rectangle);
-    paint->surface = Cache.Take(paint->area.size(), context->GetSurface()->Scale());
-
+    paint->surface = Cache.TakeLike(*shown);
     // What the target will not take from the buffer need not be drawn into it.
-    const QPoint origin = paint->area.topLeft();
-    const QRegion visible =
-        context->DrawnRegion().translated(-context->LogicalOrigin() - origin) & QRect(QPoint(), paint->area.size());
+    paint->area = context->DrawnRegion() & ToQRect(*rectangle).translated(context->LogicalOrigin());
+
     const QPoint viewport = context->GetState().viewportOrigin;
-    auto drawing = std::make_shared<DrawingContext>(paint->surface, -origin - viewport, visible);
+    auto drawing = std::make_shared<DrawingContext>(paint->surface, context->LogicalOrigin() - viewport, paint->area);
     drawing->SetViewportOrigin(viewport);
-    const QRect shown = visible.boundingRect();
-    if (!shown.isEmpty())
-        DrawSurface(drawing->Painter(), shown.translated(origin), *context->GetSurface(),
-                    shown.translated(origin + context->LogicalOrigin()));
+    drawing->CopyFrom(*shown, paint->area);
     paint->context = AddContext(std::move(drawing));
     *buffer = paint->context;
     return paint.release();
@@ -87,7 +85,7 @@ HRESULT EndBufferedPaint(HPAINTBUFFER buffer, BOOL update)
     RemoveContext(paint->context);
     const DrawingContextPtr target = FindContext(paint->target);
     if (update && target)
-        DrawSurface(target->Painter(), paint->area, *paint->surface, QRect(QPoint(), paint->area.size()));
+        target->CopyFrom(*paint->surface, paint->area);
     Cache.GiveBack(std::move(paint->surface));
     return target ? S_OK : E_INVALIDARG;
 }

@@ -1,5 +1,6 @@
 #include "platform/qt/composition.h"
 
+#include "platform/qt/pixelgrid.h"
 #include "platform/qt/surface.h"
 #include "platform/user/windowtable.h"
 
@@ -14,7 +15,7 @@ void DrawWindow(QPainter& painter, const User::Window& window, QPoint corner, QR
         return;
     if (const auto surface = std::static_pointer_cast<Surface>(window.pixels)) {
         surface->EndPainting();
-        painter.setClipRegion(region);
+        ClipExactly(painter, region);
         painter.drawImage(corner, surface->image);
     }
     const QRegion client = region & ToQRect(window.client).translated(corner);
@@ -32,7 +33,7 @@ void DrawWindowTree(QPainter& painter, HWND handle, const QRegion& region)
     const User::WindowPtr window = User::FindWindowObject(handle);
     if (!window)
         return;
-    painter.setClipRegion(region);
+    ClipExactly(painter, region);
     painter.fillRect(region.boundingRect(), Qt::white); // until the window has painted itself
     DrawWindow(painter, *window, QPoint(), region);
 }

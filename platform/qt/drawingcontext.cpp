@@ -1,6 +1,9 @@
 #include "platform/qt/drawingcontext.h"
 
 #include "platform/qt/handletable.h"
+#include "platform/qt/pixelgrid.h"
+
+#include <cstring>
 
 namespace {
 
@@ -46,13 +49,27 @@ QPainter& DrawingContext::Painter()
     m_drawn = true;
     QPainter& painter = m_surface->Painter();
     if (m_surface->holder != this) {
-        painter.resetTransform();
         painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform, false);
-        painter.setClipRegion(DrawnRegion());
+        ClipExactly(painter, DrawnRegion());
         painter.translate(LogicalOrigin());
         m_surface->holder = this;
     }
     return painter;
+}
+
+void DrawingContext::CopyFrom(Surface& source, const QRegion& area)
+{
+    m_drawn = true;
+    m_surface->EndPainting();
+    source.EndPainting();
+    QImage& target = m_surface->image;
+    const QRect shared = target.rect() & source.image.rect();
+    for (const QRect& rect : ToPixels(area, m_surface->Scale()) & shared) {
+        const size_t left = size_t(rect.x()) * sizeof(QRgb);
+        for (int y = rect.top(); y <= rect.bottom(); ++y)
+            std::memcpy(target.scanLine(y) + left, source.image.constScanLine(y) + left,
+                        size_t(rect.width()) * sizeof(QRgb));
+    }
 }
 
 void DrawingContext::SetViewportOrigin(QPoint origin)

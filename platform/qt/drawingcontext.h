@@ -40,6 +40,8 @@ public:
     // Takes logical coordinates and respects the clip region. Whoever changes more of it than pen, brush and font puts
     // that back. Valid until anything else draws on the surface.
     QPainter& Painter();
+    // Takes over pixels as they are, to the same place. The surfaces are of one format and scale.
+    void CopyFrom(Surface& source, const QRegion& area);
 
     const State& GetState() const { return m_state; }
     // For everything that the painter does not know: colours, pen, brush and font.

@@ -18,6 +18,15 @@ QWidget* WidgetOf(HWND window)
     return root ? dynamic_cast<QtWindow*>(root->native.get()) : nullptr;
 }
 
+// For a folder that is still to be made its nearest parent; the dialog itself would begin anywhere.
+QString NearestFolder(const std::wstring& folder)
+{
+    QString nearest = QString::fromStdWString(DisplayPath(folder));
+    while (!nearest.isEmpty() && !QFileInfo(nearest).isDir())
+        nearest.truncate(nearest.lastIndexOf('/'));
+    return nearest;
+}
+
 // The program's own loop runs on, so that the dialog closes nobody out.
 void RunUntilClosed(const QPointer<QFileDialog>& dialog)
 {
@@ -41,7 +50,7 @@ BOOL ChooseFolder(HWND owner, const std::wstring& title, std::wstring& folder)
     if (!HasDisplay())
         return FailWith(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
     const QPointer<QFileDialog> dialog =
-        new QFileDialog(WidgetOf(owner), QString::fromStdWString(title), QString::fromStdWString(DisplayPath(folder)));
+        new QFileDialog(WidgetOf(owner), QString::fromStdWString(title), NearestFolder(folder));
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
     dialog->setWindowModality(Qt::ApplicationModal);

@@ -27,7 +27,7 @@ struct StockObjects {
         handles[NULL_BRUSH] = AddObject(std::make_shared<BrushObject>(std::nullopt));
         handles[BLACK_PEN] = AddObject(std::make_shared<PenObject>(1, QColor(Qt::black)));
         handles[NULL_PEN] = AddObject(std::make_shared<PenObject>(1, std::nullopt));
-        handles[StockBitmap] = AddBitmap(QImage(1, 1, QImage::Format_RGB32));
+        handles[StockBitmap] = AddBitmap(Surface(QImage(1, 1, QImage::Format_RGB32)));
         handles[DEFAULT_GUI_FONT] = AddObject(std::make_shared<FontObject>(MessageFont()));
     }
 };
@@ -70,11 +70,9 @@ std::shared_ptr<DrawingObject> FindObject(HGDIOBJ handle)
     return Objects().Find(handle);
 }
 
-HBITMAP AddBitmap(QImage image)
+HBITMAP AddBitmap(Surface pixels)
 {
-    auto surface = std::make_shared<Surface>(QSize(1, 1));
-    surface->image = std::move(image);
-    return AddObject(std::make_shared<BitmapObject>(std::move(surface)));
+    return AddObject(std::make_shared<BitmapObject>(std::make_shared<Surface>(std::move(pixels))));
 }
 
 HGDIOBJ GetStockObject(int index)
@@ -139,8 +137,8 @@ int GetObjectW(HGDIOBJ object, int size, void* description)
     if (const auto* font = dynamic_cast<const FontObject*>(found.get()))
         return Describe(font->Description(), size, description);
     if (const auto* bitmap = dynamic_cast<const BitmapObject*>(found.get())) {
-        const QImage& image = bitmap->surface->image;
-        return Describe(BITMAP{image.width(), image.height(), 32}, size, description);
+        const QSize pixels = bitmap->surface->Area().size();
+        return Describe(BITMAP{pixels.width(), pixels.height(), 32}, size, description);
     }
     return FailWith(ERROR_INVALID_HANDLE);
 }

@@ -48,7 +48,7 @@ std::shared_ptr<Kind> FindObjectOf(HGDIOBJ handle)
     return std::dynamic_pointer_cast<Kind>(FindObject(handle));
 }
 
-HBITMAP AddBitmap(QImage image);
+HBITMAP AddBitmap(Surface pixels);
 
 // -1 stands for "no colour", which draws black.
 inline QColor ToQColor(COLORREF color)

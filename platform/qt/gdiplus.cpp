@@ -2,6 +2,7 @@
 
 #include "platform/qt/bitmaps.h"
 #include "platform/qt/gdiplusshapes.h"
+#include "platform/qt/pixelgrid.h"
 #include "platform/qt/textlayout.h"
 
 #include <cmath>
@@ -13,11 +14,6 @@ namespace {
 QRectF ToQRectF(const RectF& rectangle)
 {
     return {rectangle.X, rectangle.Y, rectangle.Width, rectangle.Height};
-}
-
-RectF FromQRectF(const QRectF& rectangle)
-{
-    return {float(rectangle.x()), float(rectangle.y()), float(rectangle.width()), float(rectangle.height())};
 }
 
 // Puts the painter back as device contexts expect it.
@@ -131,15 +127,14 @@ bool Graphics::IsValid() const
 
 void Graphics::DrawRectangle(const Pen& pen, const RectF& rectangle)
 {
-    // The pen runs through the middle of the pixels on the edge. As a filled frame its corners are whole.
-    const double half = double(pen.width) / 2;
-    const QRectF line = ToQRectF(rectangle).translated(0.5, 0.5);
-    GraphicsPath frame;
-    frame.AddRectangle(FromQRectF(line.adjusted(-half, -half, half, half)));
-    const QRectF inside = line.adjusted(half, half, -half, -half);
-    if (inside.isValid())
-        frame.AddRectangle(FromQRectF(inside));
-    FillPath(SolidBrush(pen.color), frame);
+    const DrawingContextPtr context = FindContext(m_context);
+    if (!context)
+        return;
+    // The pen lies on the pixels of the edge as it does in ::Rectangle.
+    const double width = double(pen.width);
+    const QPointF corner = ToQRectF(rectangle).topLeft() - QPointF(1, 1) * std::floor(width / 2);
+    FillFrame(context->Painter(), {corner, ToQRectF(rectangle).size() + QSizeF(width, width)}, width,
+              ToQColor(pen.color));
 }
 
 void Graphics::DrawEllipse(const Pen& pen, const RectF& rectangle)

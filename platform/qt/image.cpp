@@ -44,11 +44,10 @@ BOOL CImage::Create(int width, int height, DWORD flags)
     if (width <= 0 || height <= 0)
         return FailWith(ERROR_INVALID_PARAMETER);
     const bool alpha = flags & createAlphaChannel;
-    QImage image(width, height, alpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
-    if (image.isNull())
+    Surface pixels({width, height}, alpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    if (pixels.image.isNull())
         return FailWith(ERROR_NOT_ENOUGH_MEMORY);
-    image.fill(alpha ? Qt::transparent : Qt::black);
-    Attach(AddBitmap(std::move(image)));
+    Attach(AddBitmap(std::move(pixels)));
     return TRUE;
 }
 
@@ -57,7 +56,7 @@ HRESULT CImage::Load(std::span<const std::byte> file)
     QImage image = Decode(file);
     if (image.isNull())
         return E_FAIL;
-    Attach(AddBitmap(std::move(image)));
+    Attach(AddBitmap(Surface(std::move(image))));
     return S_OK;
 }
 
@@ -83,13 +82,13 @@ void CImage::Destroy()
 int CImage::GetWidth() const
 {
     const auto surface = SurfaceOf(m_bitmap);
-    return surface ? surface->image.width() : 0;
+    return surface ? surface->Area().width() : 0;
 }
 
 int CImage::GetHeight() const
 {
     const auto surface = SurfaceOf(m_bitmap);
-    return surface ? surface->image.height() : 0;
+    return surface ? surface->Area().height() : 0;
 }
 
 int CImage::GetBPP() const
@@ -100,7 +99,10 @@ int CImage::GetBPP() const
 COLORREF CImage::GetPixel(int x, int y) const
 {
     const auto surface = SurfaceOf(m_bitmap);
-    return surface && surface->image.valid(x, y) ? FromQColor(surface->image.pixelColor(x, y)) : CLR_INVALID;
+    if (!surface || !surface->Area().contains(x, y))
+        return CLR_INVALID;
+    const QPointF middle = QPointF(x + 0.5, y + 0.5) * surface->Scale();
+    return FromQColor(surface->image.pixelColor(int(middle.x()), int(middle.y())));
 }
 
 HDC CImage::GetDC()

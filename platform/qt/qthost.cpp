@@ -105,7 +105,8 @@ public:
     {
         m_cursor = MakeCursor(cursor);
         for (QWidget* const window : QApplication::topLevelWidgets())
-            window->setCursor(m_cursor);
+            if (dynamic_cast<QtWindow*>(window)) // the folder dialog has its own
+                window->setCursor(m_cursor);
     }
 
     void PaintDefault(HWND window) override

@@ -164,15 +164,6 @@ void QtWindow::SetOpacity(BYTE alpha)
     setWindowOpacity(alpha / 255.0);
 }
 
-// While a button is down the window system sends everything to the window of the press anyway.
-void QtWindow::GrabMouse(bool grab)
-{
-    if (!grab && mouseGrabber() == this)
-        releaseMouse();
-    else if (grab && isVisible() && QGuiApplication::mouseButtons() == Qt::NoButton)
-        grabMouse();
-}
-
 void QtWindow::PixelsChanged(const RECT& area)
 {
     m_changed += ToQRect(area);

@@ -25,7 +25,6 @@ public:
     void Demand() override;
     void SetTitle(const std::wstring& title) override;
     void SetOpacity(BYTE alpha) override;
-    void GrabMouse(bool grab) override;
     void PixelsChanged(const RECT& area) override;
     void ShowPixelsNow() override;
 

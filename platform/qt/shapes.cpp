@@ -1,6 +1,7 @@
 // Filled and outlined shapes on device contexts.
 
 #include "platform/qt/drawingcontext.h"
+#include "platform/qt/pixelgrid.h"
 
 int FillRect(HDC handle, const RECT* rectangle, HBRUSH brushHandle)
 {
@@ -30,10 +31,8 @@ BOOL Rectangle(HDC handle, int left, int top, int right, int bottom)
 
     // The pen follows the first and last row and column; of an even width the larger half lies left of and above them.
     const int width = state.pen->width;
-    const QRect outer(left - width / 2, top - width / 2, area.width() - 1 + width, area.height() - 1 + width);
-    const QRect inner = outer.adjusted(width, width, -width, -width);
-    for (const QRect& side : QRegion(outer) - QRegion(inner))
-        painter.fillRect(side, *state.pen->color);
+    const QRect outside(left - width / 2, top - width / 2, area.width() - 1 + width, area.height() - 1 + width);
+    FillFrame(painter, outside, width, *state.pen->color);
     return TRUE;
 }
 

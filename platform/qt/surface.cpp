@@ -13,12 +13,6 @@ QSize AtLeastOnePixel(QSize size)
     return size.expandedTo({1, 1});
 }
 
-// That of the finest screen: what is drawn with it is sharp on all.
-double ScreenScale()
-{
-    return qApp ? qApp->devicePixelRatio() : 1;
-}
-
 QImage EmptyImage(QSize size, QImage::Format format, double scale)
 {
     QImage image(AtLeastOnePixel(size) * scale, format);
@@ -28,6 +22,12 @@ QImage EmptyImage(QSize size, QImage::Format format, double scale)
 }
 
 } // namespace
+
+double ScreenScale()
+{
+    EnsureQtApplication();
+    return qApp->devicePixelRatio();
+}
 
 Surface::Surface(QSize size, QImage::Format format, double scale) : image(EmptyImage(size, format, scale))
 {
@@ -71,7 +71,7 @@ WindowSurface FindWindowSurface(HWND handle)
         return {};
     const QSize size(window->Size().cx, window->Size().cy);
     if (!window->pixels)
-        window->pixels = std::make_shared<Surface>(size, QImage::Format_ARGB32_Premultiplied, ScreenScale());
+        window->pixels = std::make_shared<Surface>(size, QImage::Format_ARGB32_Premultiplied);
     const auto surface = std::static_pointer_cast<Surface>(window->pixels);
     surface->Resize(size);
     return {surface, ToQRect(window->client)};

@@ -15,13 +15,17 @@
 
 #include <memory>
 
+// That of the finest screen: what is drawn with it is sharp on all.
+double ScreenScale();
+
 // Pixels that device contexts draw into: a window's, or a bitmap's. Qt allows one painter for an image, so the surface
 // owns it and lends it to the context that draws; a context that is not the holder sets the painter up anew.
 //
 // Sizes and places count in the pixels that callers know. On a fine screen the image has `scale` times as many each
 // way.
 struct Surface {
-    explicit Surface(QSize size, QImage::Format format = QImage::Format_ARGB32_Premultiplied, double scale = 1);
+    Surface(QSize size, QImage::Format format, double scale = ScreenScale());
+    explicit Surface(QImage pixels) : image(std::move(pixels)) {}
 
     double Scale() const { return image.devicePixelRatio(); }
     QRect Area() const;

@@ -25,12 +25,10 @@ xcb_atom_t FindAtom(xcb_connection_t* connection, std::string_view name)
 
 } // namespace
 
-bool IsDisplayReachable()
+std::shared_ptr<void> ConnectToDisplay()
 {
-    xcb_connection_t* const connection = xcb_connect(nullptr, nullptr);
-    const bool reachable = !xcb_connection_has_error(connection);
-    xcb_disconnect(connection);
-    return reachable;
+    std::shared_ptr<xcb_connection_t> connection(xcb_connect(nullptr, nullptr), xcb_disconnect);
+    return xcb_connection_has_error(connection.get()) ? nullptr : connection;
 }
 
 void FlushDisplay()

@@ -15,21 +15,10 @@ HWND GetCapture()
 
 namespace {
 
-void GrabMouse(HWND handle, bool grab)
-{
-    const WindowPtr window = FindWindowObject(handle);
-    if (window && window->Root().native)
-        window->Root().native->GrabMouse(grab);
-}
-
 HWND MoveCapture(InputState& input, HWND window)
 {
     const HWND before = std::exchange(input.capture, window);
-    if (before == window)
-        return before;
-    GrabMouse(before, false);
-    GrabMouse(window, true);
-    if (before)
+    if (before && before != window)
         SendMessageW(before, WM_CAPTURECHANGED, 0, reinterpret_cast<LPARAM>(window));
     return before;
 }
@@ -48,16 +37,9 @@ BOOL ReleaseCapture()
     InputState* const input = CurrentInput();
     if (!input || !input->capture)
         return TRUE;
-    const WindowPtr window = FindWindowObject(input->capture);
-    // The pointer may be somewhere else by now: a move to where it is settles who is under it.
-    InputRecord move{.kind = InputRecord::Kind::MouseMove};
-    move.window = window ? window->Root().handle : nullptr;
-    move.point = input->pointer;
-    move.held = input->held;
-    move.alt = input->alt;
     MoveCapture(*input, nullptr);
-    if (input->hover.window && input->records.empty())
-        AppendInput(move);
+    if (input->hover.window) // the pointer may have left it meanwhile
+        input->windowsChanged = true;
     return TRUE;
 }
 

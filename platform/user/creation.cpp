@@ -29,15 +29,16 @@ RECT StartPlace(const CREATESTRUCTW& wish, bool onScreen)
             height = (work.bottom - work.top) * 3 / 4;
         }
         if (wish.x == CW_USEDEFAULT) {
-            x = (work.left + work.right - width) / 2;
-            y = (work.top + work.bottom - height) / 2;
+            const POINT corner = CenteredIn(work, {width, height});
+            x = corner.x;
+            y = corner.y;
         }
     }
     return {x, y, x + width, y + height};
 }
 
-// Hangs the window below its parent, or beside it as its owner. FALSE with a last error when that cannot be: nothing new
-// comes to a window that is ending.
+// Hangs the window below its parent, or beside it as its owner. FALSE with a last error when that cannot be: nothing
+// new comes to a window that is ending.
 bool Attach(Window& window, const CREATESTRUCTW& wish)
 {
     window.messageOnly = wish.hwndParent == HWND_MESSAGE;

@@ -186,6 +186,8 @@ HWND SetFocus(HWND handle)
         return nullptr;
     }
     const HWND before = input->focus;
+    if (input->active != window->Root().handle)
+        input->focusToRestore = handle; // becoming active, its top-level window passes the focus straight on
     ActivateByProgram(window->Root());
     if (input->focus != handle && CanFocus(*window)) // its activation may have ended it
         MoveFocus(*input, handle);

@@ -2,6 +2,7 @@
 
 #include "platform/user/dispatch.h"
 #include "platform/user/focus.h"
+#include "platform/user/input.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
 
@@ -74,6 +75,8 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
         return;
 
     ShowAgain(*window); // what was below it
+    if (placed)
+        NoteChangeBelowPointer(*window);
     window->rect = rect;
     if (placed && tellSystem && window->native)
         window->native->Place(rect);
@@ -83,6 +86,8 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
             InvalidateAll(*window);
     }
     ShowAgain(*window);
+    if (placed || reordered)
+        NoteChangeBelowPointer(*window);
 
     const RECT client = window->client;
     WINDOWPOS told = {window->handle,    change.hwndInsertAfter, rect.left,   rect.top,
@@ -93,6 +98,11 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
 }
 
 } // namespace
+
+POINT CenteredIn(const RECT& area, SIZE size)
+{
+    return {(area.left + area.right - size.cx) / 2, (area.top + area.bottom - size.cy) / 2};
+}
 
 void LayOutNewWindow(const WindowPtr& window)
 {
@@ -174,6 +184,16 @@ BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint)
 {
     const UINT flags = SWP_NOZORDER | SWP_NOACTIVATE | (repaint ? 0 : SWP_NOREDRAW);
     return SetWindowPos(window, nullptr, x, y, width, height, flags);
+}
+
+BOOL CenterWindow(HWND handle)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    MONITORINFO monitor{.cbSize = sizeof(MONITORINFO), .rcMonitor = {}, .rcWork = {}, .dwFlags = 0};
+    if (!window || !GetMonitorInfoW(MonitorFromWindow(handle, MONITOR_DEFAULTTONEAREST), &monitor))
+        return FALSE;
+    const POINT corner = CenteredIn(monitor.rcWork, window->Size());
+    return SetWindowPos(handle, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 BOOL GetWindowRect(HWND handle, RECT* rect)

@@ -11,6 +11,9 @@ constexpr UINT SWP_NOCLIENTMOVE = 0x1000;
 
 constexpr int LargestSide = 0x7FFF; // mouse positions have 16 bits
 
+// Where something of this size begins to lie in the middle.
+POINT CenteredIn(const RECT& area, SIZE size);
+
 // Asks a new window for its client area.
 void LayOutNewWindow(const WindowPtr& window);
 

@@ -39,7 +39,6 @@ public:
     Demand() = 0; // the same, on behalf of the user: past the rules that keep programs from pushing forward
     virtual void SetTitle(const std::wstring& title) = 0;
     virtual void SetOpacity(BYTE alpha) = 0;
-    virtual void GrabMouse(bool grab) = 0;
     virtual void PixelsChanged(const RECT& area) = 0; // within the window; the screen follows with the next Work
     virtual void ShowPixelsNow() = 0;
 };

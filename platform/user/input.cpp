@@ -3,6 +3,7 @@
 #include "platform/sync.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace User {
 
@@ -36,6 +37,16 @@ bool FollowsMove(const std::deque<InputRecord>& records, const InputRecord& reco
 {
     return !records.empty() && record.kind == Kind::MouseMove && records.back().kind == Kind::MouseMove &&
            records.back().window == record.window && records.back().held == record.held;
+}
+
+// What a record tells of keys and pointer holds from the message on that it became.
+void NoteState(InputState& input, const InputRecord& record)
+{
+    NoteKeys(input, record);
+    if (!IsMouse(record.kind))
+        return;
+    input.pointerWindow = record.kind == Kind::MouseLeave ? nullptr : record.window;
+    input.windowsChanged = false;
 }
 
 } // namespace
@@ -81,7 +92,7 @@ bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
         const Fetched fetched =
             IsMouse(record.kind) ? FetchMouse(*input, record, message) : FetchKey(*input, record, message);
         if (fetched == Fetched::Nothing) {
-            NoteKeys(*input, record);
+            NoteState(*input, record);
             continue;
         }
         const bool found = filter.Takes(message.hwnd, message.message);
@@ -95,7 +106,7 @@ bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
         if (!taken) // only looked at: the handler that runs now still asks for its own pointer
             input->pointer = pointerBefore;
         if (taken && fetched == Fetched::Message)
-            NoteKeys(*input, record);
+            NoteState(*input, record);
         if (taken && IsMouse(record.kind))
             AcceptMouse(*input, record, message);
         if (found)
@@ -103,6 +114,31 @@ bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
         ++index;
     }
     return false;
+}
+
+bool TakeRestingPointer(const MessageFilter& filter, bool remove, MSG& message)
+{
+    InputState* const input = CurrentInput();
+    if (!input || !TakesInput(filter) || !std::exchange(input->windowsChanged, false))
+        return false;
+    InputRecord record{.kind = input->pointerWindow ? Kind::MouseMove : Kind::MouseLeave};
+    record.window = input->pointerWindow;
+    record.point = input->pointer;
+    record.held = input->held;
+    record.alt = input->alt;
+    AppendInput(std::move(record));
+    return TakeInput(filter, remove, message);
+}
+
+void NoteChangeBelowPointer(const Window& child)
+{
+    InputState* const input = CurrentInput();
+    if (!input || input->capture || !child.parent || !child.IsVisible()) // a captured mouse has its window
+        return;
+    const POINT corner = child.Corner();
+    const RECT place = {corner.x, corner.y, corner.x + child.Size().cx, corner.y + child.Size().cy};
+    if (PtInRect(&place, input->pointer))
+        input->windowsChanged = true;
 }
 
 } // namespace User

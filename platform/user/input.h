@@ -54,6 +54,11 @@ void AppendInput(InputRecord record);
 
 // The next message out of the records. Runs what the system told in between.
 bool TakeInput(const MessageFilter& filter, bool remove, MSG& message);
+// A move to where the pointer rests, when the windows below it have changed. For loops that have nothing else to do: a
+// window that changes with every move must not keep them busy.
+bool TakeRestingPointer(const MessageFilter& filter, bool remove, MSG& message);
+// A child comes, goes or moves.
+void NoteChangeBelowPointer(const Window& child);
 
 struct InputState {
     std::deque<InputRecord> records;
@@ -76,8 +81,10 @@ struct InputState {
         DWORD time = 0;
     } lastClick;
 
-    POINT pointer{}; // where it was when the message taken last was made
-    WPARAM held = 0; // MK_*; like the keys as of the message taken last
+    POINT pointer{};              // where it was when the message taken last was made
+    HWND pointerWindow = nullptr; // the top-level window it was in; null outside
+    bool windowsChanged = false;  // below the pointer, since then
+    WPARAM held = 0;              // MK_*; like the keys as of the message taken last
     bool alt = false;
     std::array<BYTE, 256> keys{}; // bit 7: down, bit 0: toggled on
 };

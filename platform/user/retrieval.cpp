@@ -20,10 +20,10 @@ MessagePump* OwnPump()
     return host ? &host->Pump() : nullptr;
 }
 
-void WorkPump(MessagePump* pump, bool now)
+void WorkPump(MessagePump* pump, std::chrono::milliseconds pause = {})
 {
     static Clock::time_point last; // only one thread has a pump
-    if (!pump || (!now && Clock::now() - last < longestDeafness))
+    if (!pump || Clock::now() - last < pause)
         return;
     pump->Work();
     last = Clock::now();
@@ -33,14 +33,16 @@ bool TakeMessage(const MessageFilter& filter, bool remove, bool always, MSG& mes
 {
     MessageQueue& queue = MessageQueue::Current();
     MessagePump* const pump = OwnPump();
-    WorkPump(pump, false);
     queue.RunSentMessages();
-    if (queue.TakePosted(filter, remove, message))
+    if (queue.TakePosted(filter, remove, message)) {
+        WorkPump(pump, longestDeafness);
         return true;
+    }
     if ((always || filter.TakesNumber(WM_QUIT)) && queue.TakeQuit(remove, message))
         return true;
-    WorkPump(pump, true);
-    return TakeInput(filter, remove, message) || TakePaint(filter, message) || queue.TakeTimer(filter, remove, message);
+    WorkPump(pump);
+    return TakeInput(filter, remove, message) || TakePaint(filter, message) ||
+           queue.TakeTimer(filter, remove, message) || TakeRestingPointer(filter, remove, message);
 }
 
 // Input carries its own time and place.
@@ -51,12 +53,6 @@ void Stamp(MSG& message)
         message.time = GetTickCount();
         message.pt = input ? input->pointer : POINT{};
     }
-}
-
-DWORD& MessagePosition()
-{
-    thread_local DWORD position = 0;
-    return position;
 }
 
 } // namespace
@@ -70,8 +66,6 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove)
     if (!TakeMessage({window, first, last}, remove & PM_REMOVE, false, *message))
         return FALSE;
     Stamp(*message);
-    if (remove & PM_REMOVE)
-        MessagePosition() = DWORD(MAKELPARAM(uintptr_t(message->pt.x), uintptr_t(message->pt.y)));
     return TRUE;
 }
 
@@ -86,11 +80,5 @@ BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last)
     for (uint64_t seen = queue.Arrivals(); !TakeMessage(filter, true, true, *message); seen = queue.Arrivals())
         queue.Rest(seen, filter, OwnPump(), NextPaint(filter));
     Stamp(*message);
-    MessagePosition() = DWORD(MAKELPARAM(uintptr_t(message->pt.x), uintptr_t(message->pt.y)));
     return message->message != WM_QUIT;
-}
-
-DWORD GetMessagePos()
-{
-    return MessagePosition();
 }

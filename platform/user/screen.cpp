@@ -1,4 +1,4 @@
-// Monitors. A monitor's handle is its number, counted from 1.
+// Monitors, and the pointer's place on them. A monitor's handle is its number, counted from 1.
 
 #include "platform/user/input.h"
 #include "platform/user/windowtable.h"
@@ -63,4 +63,11 @@ BOOL GetCursorPos(POINT* point)
         return FailWith(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
     *point = input->pointer;
     return TRUE;
+}
+
+DWORD GetMessagePos()
+{
+    POINT point{};
+    GetCursorPos(&point);
+    return DWORD(MAKELPARAM(uintptr_t(point.x), uintptr_t(point.y)));
 }

@@ -35,6 +35,7 @@ void Hide(const WindowPtr& window)
         return;
     CallWindow(window, WM_SHOWWINDOW, FALSE, 0);
     ShowAgain(*window);
+    NoteChangeBelowPointer(*window);
     window->style &= ~WS_VISIBLE;
     if (window->native)
         window->native->Hide();
@@ -50,6 +51,7 @@ void Show(const WindowPtr& window, bool activate)
         if (window->IsVisible())
             InvalidateTree(window);
         ShowAgain(*window);
+        NoteChangeBelowPointer(*window);
         if (window->native && (CurrentInput()->foreground || !IsPopup(*window)))
             window->native->Show(activate);
         if (window->native && !(window->style & WS_POPUP) && !window->owner.lock())

@@ -91,8 +91,10 @@ void EnterWindow(const WindowPtr& window)
     window->handle = reinterpret_cast<HWND>(uintptr_t(table.nextHandle));
     table.windows.emplace(table.nextHandle, window);
     table.nextHandle += 2;
-    if (!window->messageOnly)
-        SiblingsOf(*window).insert(SiblingsOf(*window).begin(), window.get());
+    if (window->messageOnly)
+        return;
+    std::vector<Window*>& siblings = SiblingsOf(*window);
+    siblings.insert(window->parent ? siblings.end() : siblings.begin(), window.get());
 }
 
 void RemoveWindow(Window& window)

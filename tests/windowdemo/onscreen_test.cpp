@@ -93,6 +93,16 @@ private:
     int m_pictures = 0;
 };
 
+// Not even for a moment may the server be without a client.
+TEST(WindowDemo, CanBeTheOnlyProgramOnAScreen)
+{
+    const VirtualScreen screen(VirtualScreen::Company::Nobody);
+    const std::unique_ptr<QProcess> demo = screen.Start(WINDOW_DEMO);
+    EXPECT_TRUE(demo->waitForReadyRead(Patience)) << demo->readAllStandardError().toStdString();
+    demo->kill();
+    demo->waitForFinished();
+}
+
 TEST(WindowDemo, WorksOnAScreen)
 {
     ScreenUser user;

@@ -25,13 +25,18 @@ void Stop(QProcess& process)
 
 } // namespace
 
-VirtualScreen::VirtualScreen() : m_environment(QProcessEnvironment::systemEnvironment())
+VirtualScreen::VirtualScreen(Company company) : m_environment(QProcessEnvironment::systemEnvironment())
 {
     // The server picks a free display and writes its number once it is ready.
-    m_server.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"});
+    QStringList arguments = {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"};
+    if (company == Company::Nobody)
+        arguments.append("-terminate");
+    m_server.start("Xvfb", arguments);
     Require(m_server.waitForReadyRead(Patience), "Xvfb does not start: " + m_server.errorString());
     m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
     m_environment.remove("QT_QPA_PLATFORM");
+    if (company == Company::Nobody)
+        return;
     m_windowManager = Start("openbox");
     // It is there when it has taken its place.
     for (int attempt = 0; attempt < 100; ++attempt) {

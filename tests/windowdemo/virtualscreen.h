@@ -1,5 +1,5 @@
 #pragma once
-// A screen that nobody sees, with a window manager and a mouse and keyboard that obey the test.
+// A screen that nobody sees, with a mouse and keyboard that obey the test.
 
 #include <QImage>
 #include <QProcess>
@@ -8,7 +8,10 @@
 
 class VirtualScreen {
 public:
-    VirtualScreen(); // throws std::runtime_error when one of the programs is missing
+    enum class Company { WindowManager, Nobody }; // left by its last client, a screen without company ends
+
+    // Throws std::runtime_error when one of the programs is missing.
+    explicit VirtualScreen(Company company = Company::WindowManager);
     ~VirtualScreen();
 
     // A program on this screen. What it writes is read by the test.

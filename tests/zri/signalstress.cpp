@@ -120,7 +120,8 @@ TEST_F(Signals, SurviveTheApplicationsEndAndEverythingElse)
             --running;
         });
 
-    for (int round = 1; Clock::now() < end; ++round) {
+    const Clock::time_point latest = end + std::chrono::minutes(1); // a busy machine is slow to get anything done
+    for (int round = 1; Clock::now() < end || (state->book.Size() <= 100 && Clock::now() < latest); ++round) {
         transient.emplace();
         ZRILibrary::connect_signal(&target, L"go", &target, L"count");
         ZRILibrary::connect_signal(&*transient, L"go", round % 2 ? &target : &*transient, L"count");

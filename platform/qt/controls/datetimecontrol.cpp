@@ -4,6 +4,7 @@
 #include "platform/messages.h"
 #include "platform/qt/controls/datepicture.h"
 #include "platform/qt/controls/systemcontrol.h"
+#include "platform/qt/pixelgrid.h"
 #include "platform/qt/textlayout.h"
 
 #include <QLocale>
@@ -22,13 +23,6 @@ SYSTEMTIME ToSystemTime(const QDateTime& value)
     const QTime time = value.time();
     return {WORD(date.year()), WORD(date.month()),  WORD(date.dayOfWeek() % 7), WORD(date.day()),
             WORD(time.hour()), WORD(time.minute()), WORD(time.second()),        WORD(time.msec())};
-}
-
-// As filled areas, which are as sharp on a fine screen.
-void DrawFrame(QPainter& painter, const QRect& area, const QColor& color)
-{
-    for (const QRect& side : QRegion(area) - QRegion(area.adjusted(1, 1, -1, -1)))
-        painter.fillRect(side, color);
 }
 
 // Invalid for a time that does not exist.
@@ -338,9 +332,9 @@ void DateTimeControl::Paint(HDC context)
     QPainter& painter = drawing->Painter();
     painter.save();
     const QColor frame = ToQColor(GetSysColor(COLOR_WINDOWFRAME));
-    DrawFrame(painter, ClientArea(), frame);
+    FillFrame(painter, ClientArea(), 1, frame);
     if (const QRect box = CheckBox(); !box.isNull()) {
-        DrawFrame(painter, box, frame);
+        FillFrame(painter, box, 1, frame);
         if (m_ticked)
             painter.fillRect(box.adjusted(3, 3, -3, -3), textColor);
     }

@@ -27,10 +27,7 @@ void MarkLinks(QTextDocument& document, WPARAM kinds)
     const auto mark = [&](const QRegularExpression& pattern) {
         for (QTextCursor found = document.find(pattern); !found.isNull(); found = document.find(pattern, found)) {
             QTextCharFormat link;
-            link.setAnchor(true);
-            link.setAnchorHref(found.selectedText());
-            link.setFontUnderline(true);
-            link.setForeground(ToQColor(GetSysColor(COLOR_HOTLIGHT)));
+            MakeLink(link, found.selectedText());
             found.mergeCharFormat(link);
         }
     };
@@ -268,8 +265,8 @@ void RichEditControl::Draw(const FORMATRANGE& range)
     QPainter& painter = context->Painter();
     painter.save();
     painter.setClipRect(QRect(0, 0, FromTwips(range.rc.right), FromTwips(range.rc.bottom)), Qt::IntersectClip);
-    const QPoint corner(FromTwips(range.rc.left), FromTwips(range.rc.top));
-    View().PaintAt(painter, corner, {ToQColor(GetSysColor(COLOR_WINDOWTEXT)), false, false});
+    painter.translate(FromTwips(range.rc.left), FromTwips(range.rc.top));
+    View().PaintAll(painter, {ToQColor(GetSysColor(COLOR_WINDOWTEXT)), false, false});
     painter.restore();
 }
 

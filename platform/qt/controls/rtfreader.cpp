@@ -1,6 +1,6 @@
 #include "platform/qt/controls/rtfreader.h"
 
-#include "platform/qt/fonts.h"
+#include "platform/qt/controls/textview.h"
 
 #include <QTextCursor>
 
@@ -59,7 +59,7 @@ public:
             else if (next != '\r' && next != '\n')
                 ReadPlain(next);
         }
-        EndParagraph();
+        m_groups.empty() ? Flush() : EndText();
     }
 
 private:
@@ -67,7 +67,7 @@ private:
     {
         if (m_groups.empty())
             return;
-        Flush();
+        m_groups.size() == 1 ? EndText() : Flush();
         m_state = std::move(m_groups.back());
         m_groups.pop_back();
     }
@@ -252,7 +252,7 @@ private:
         BeginParagraph();
         QTextCharFormat format = m_state.character;
         if (format.isAnchor())
-            format.setAnchorHref(m_text.trimmed());
+            MakeLink(format, m_text.trimmed());
         m_cursor.insertText(m_text, format);
         m_text.clear();
     }
@@ -263,11 +263,16 @@ private:
             m_cursor.insertBlock(QTextBlockFormat(), QTextCharFormat());
     }
 
+    void EndText()
+    {
+        Flush();
+        if (!m_newParagraph)
+            EndParagraph();
+    }
+
     void EndParagraph()
     {
         Flush();
-        if (m_groups.empty() && m_newParagraph)
-            return; // the end of the text
         BeginParagraph();
         QTextBlockFormat format = m_state.paragraph;
         const int spacing = m_state.lineSpacing;

@@ -379,11 +379,15 @@ void TextControl::ShowCaretNow()
     Repaint();
 }
 
-// No WM_TIMER: classes built on a control may use that for themselves.
-void TextControl::Blink(HWND window, UINT, UINT_PTR, DWORD)
+// No WM_TIMER: classes built on a control may use that for themselves. They may keep WM_KILLFOCUS to themselves too.
+void TextControl::Blink(HWND window, UINT, UINT_PTR id, DWORD)
 {
-    if (const auto control = std::dynamic_pointer_cast<TextControl>(SystemControls::Find(window))) {
-        control->m_caretShown = !control->m_caretShown;
-        control->Repaint();
-    }
+    const auto control = std::dynamic_pointer_cast<TextControl>(SystemControls::Find(window));
+    if (!control)
+        return;
+    const bool focused = GetFocus() == window;
+    if (!focused)
+        KillTimer(window, id);
+    control->m_caretShown = focused && !control->m_caretShown;
+    control->Repaint();
 }

@@ -20,6 +20,14 @@ bool IsLineEnd(QChar character)
 
 } // namespace
 
+void MakeLink(QTextCharFormat& format, const QString& target)
+{
+    format.setAnchor(true);
+    format.setAnchorHref(target);
+    format.setFontUnderline(true);
+    format.setForeground(ToQColor(GetSysColor(COLOR_HOTLIGHT)));
+}
+
 TextView::TextView(std::wstring lineEnd) : m_lineEnd(std::move(lineEnd)), m_cursor(&m_document)
 {
     m_document.setDocumentMargin(0);
@@ -45,7 +53,7 @@ void TextView::SetFont(const FontObject::Face& face)
     m_document.setDefaultFont(face.font);
     if (m_mask)
         m_mask->setDefaultFont(face.font);
-    m_rise = int(std::lround(face.metrics.ascent())) - face.ascent;
+    m_above = face.ascent - face.metrics.ascent();
     m_lines.clear();
     ScrollTo(m_scrolled);
 }
@@ -148,7 +156,8 @@ int TextView::LineAt(int position) const
 QSize TextView::TextSize() const
 {
     const QSizeF size = Shown().documentLayout()->documentSize();
-    return {int(std::ceil(m_wrap ? size.width() : Shown().idealWidth())) + CaretWidth, int(std::ceil(size.height()))};
+    return {int(std::ceil(m_wrap ? size.width() : Shown().idealWidth())) + CaretWidth,
+            int(std::ceil(size.height() + m_above))};
 }
 
 void TextView::ScrollTo(QPoint position)
@@ -169,10 +178,11 @@ void TextView::ScrollToCaret()
         place.setX(caret.left() - m_room.width() / 4);
     else if (caret.right() >= place.x() + m_room.width())
         place.setX(caret.right() + 1 - m_room.width());
+    const int bottom = caret.bottom() + Above();
     if (caret.top() < place.y())
         place.setY(caret.top());
-    else if (caret.bottom() >= place.y() + m_room.height())
-        place.setY(caret.bottom() + 1 - m_room.height());
+    else if (bottom >= place.y() + m_room.height())
+        place.setY(bottom + 1 - m_room.height());
     ScrollTo(place);
 }
 
@@ -233,11 +243,12 @@ void TextView::Paint(QPainter& painter, const Look& look) const
 {
     painter.save();
     painter.setClipRect(m_room, Qt::IntersectClip);
-    PaintAt(painter, Corner(), look);
+    painter.translate(m_room.topLeft() - m_scrolled);
+    PaintAll(painter, look);
     painter.restore();
 }
 
-void TextView::PaintAt(QPainter& painter, QPoint corner, const Look& look) const
+void TextView::PaintAll(QPainter& painter, const Look& look) const
 {
     QAbstractTextDocumentLayout::PaintContext context;
     context.palette.setColor(QPalette::Text, look.text);
@@ -252,7 +263,7 @@ void TextView::PaintAt(QPainter& painter, QPoint corner, const Look& look) const
         context.selections.append({selected, format});
     }
     painter.save();
-    painter.translate(corner);
+    painter.translate(0, m_above);
     Shown().documentLayout()->draw(&painter, context);
     painter.restore();
 }

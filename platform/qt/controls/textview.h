@@ -10,9 +10,12 @@
 #include <QTextCursor>
 #include <QTextDocument>
 
+#include <cmath>
 #include <memory>
 #include <string>
 #include <vector>
+
+void MakeLink(QTextCharFormat& format, const QString& target);
 
 class TextView {
 public:
@@ -64,14 +67,16 @@ public:
         bool caret = false;
     };
     void Paint(QPainter& painter, const Look& look) const;
-    void PaintAt(QPainter& painter, QPoint corner, const Look& look) const; // the whole text, without scrolling
+    // All of it without scrolling, its corner at the origin.
+    void PaintAll(QPainter& painter, const Look& look) const;
 
 private:
     QTextDocument& Shown() const { return m_mask ? *m_mask : m_document; }
     void LayOut();
-    // Where the text begins, in client coordinates.
-    QPoint Corner() const { return m_room.topLeft() - m_scrolled - QPoint(0, m_rise); }
-    QRect CaretIn(int position) const; // in the text
+    // Where the lines begin, in client coordinates.
+    QPoint Corner() const { return m_room.topLeft() - m_scrolled + QPoint(0, Above()); }
+    int Above() const { return int(std::lround(m_above)); }
+    QRect CaretIn(int position) const; // among the lines
 
     std::wstring m_lineEnd;
     mutable QTextDocument m_document;
@@ -79,7 +84,7 @@ private:
     QTextCursor m_cursor;
     QRect m_room;
     QPoint m_scrolled;
-    int m_rise = 0; // brings the first line to where drawn text has it
+    double m_above = 0; // space that brings the first line to where drawn text has it
     bool m_wrap = false;
     mutable std::vector<Line> m_lines; // empty: to be found out again
 };

@@ -1,3 +1,4 @@
+#include "platform/user/input.h"
 #include "tests/platform/qt/canvas.h"
 #include "tests/platform/qt/controlsfixture.h"
 
@@ -53,16 +54,17 @@ TEST_F(RichEditTest, ReadsPlainAndRichText)
 
 TEST_F(RichEditTest, FormatsShow)
 {
-    const auto printedHeight = [this](const char* text) {
+    const auto printed = [this](const char* text) {
         SetText(text);
         Canvas canvas(200, 50);
         const FORMATRANGE range{canvas.Context(), canvas.Context(), {0, 0, 3000, 750}, {0, 0, 3000, 750}, {0, -1}};
         SendMessageW(edit, EM_FORMATRANGE, TRUE, reinterpret_cast<LPARAM>(&range));
-        const RECT drawn = canvas.Drawn();
-        return drawn.bottom - drawn.top;
+        return canvas.Drawn();
     };
-    EXPECT_NEAR(printedHeight("{\\rtf1\\fs24 H}"), 12, 1);
-    EXPECT_NEAR(printedHeight("{\\rtf1\\fs48 H}"), 24, 2);
+    const auto height = [](const RECT& drawn) { return drawn.bottom - drawn.top; };
+    EXPECT_NEAR(height(printed("{\\rtf1\\fs24 H}")), 12, 1);
+    EXPECT_NEAR(height(printed("{\\rtf1\\fs48 H}")), 24, 2);
+    EXPECT_NEAR(printed("{\\rtf1\\li720 H}").left, 48, 3) << "the last paragraph too";
 }
 
 // The parent gives the control the height that it asked for; that must come to rest, whatever the margins.
@@ -223,15 +225,22 @@ protected:
         SendMessageW(tip, TTM_ACTIVATE, TRUE, 0);
         return tip;
     }
+
+    void MovePointerOver(HWND tool)
+    {
+        User::InputRecord move{.kind = User::InputRecord::Kind::MouseMove};
+        move.window = parent;
+        ClientToScreen(tool, &move.point);
+        User::AppendInput(move);
+    }
 };
 
 TEST_F(TooltipTest, ShowsWhenThePointerRestsAndGoesWithAClick)
 {
-    const HWND tool = Create(L"STATIC", 0, L"tool");
+    const HWND tool = Create(L"EDIT", 0, L"tool");
     const HWND tip = CreateTip(tool, L"A text that is wider than a hundred pixels");
-    EXPECT_FALSE(IsWindowVisible(tip));
-    SendMessageW(tool, WM_MOUSEMOVE, 0, 0);
-    EXPECT_FALSE(IsWindowVisible(tip));
+    MovePointerOver(tool);
+    EXPECT_FALSE(RunUntil([&] { return IsWindowVisible(tip) != 0; }, 100));
     EXPECT_TRUE(RunUntil([&] { return IsWindowVisible(tip) != 0; }));
     RECT place;
     GetWindowRect(tip, &place);

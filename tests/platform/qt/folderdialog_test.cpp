@@ -26,7 +26,7 @@ protected:
         });
     }
 
-    std::wstring folder = L"\\tmp\\";
+    std::wstring folder = L"\\tmp\\still\\to be made\\";
 };
 
 TEST_F(FolderDialogTest, GivesTheChosenFolder)
@@ -45,7 +45,7 @@ TEST_F(FolderDialogTest, EndsWithoutAChoice)
     WhenOpen([] { Dialog()->reject(); });
     EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
     EXPECT_EQ(GetLastError(), ERROR_CANCELLED);
-    EXPECT_EQ(folder, L"\\tmp\\");
+    EXPECT_EQ(folder, L"\\tmp\\still\\to be made\\");
 
     // The program ends meanwhile: the outer loop has to hear of it.
     WhenOpen([] { PostQuitMessage(5); });

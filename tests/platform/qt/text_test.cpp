@@ -1,3 +1,4 @@
+#include "platform/qt/controls/textview.h"
 #include "tests/platform/qt/canvas.h"
 
 #include <gtest/gtest.h>
@@ -174,6 +175,25 @@ TEST_F(TextDrawing, FontsDescribeThemselves)
     metrics.cbSize = sizeof metrics;
     EXPECT_TRUE(SystemParametersInfoW(SPI_GETNONCLIENTMETRICS, sizeof metrics, &metrics, 0));
     EXPECT_EQ(metrics.lfMessageFont.lfHeight, -12);
+}
+
+// Whatever face stands in for the designed one: its first line is moved to where drawn text has it.
+TEST(TextView, TheLastLineHasRoom)
+{
+    FontObject::Face face = FontObject(MessageFont()).GetFace();
+    face.ascent += 5;
+    TextView view(L"\n");
+    view.SetFont(face);
+    view.SetPlainText("gpqy\ngpqy");
+    const auto paint = [&view](int height) {
+        QImage image(100, 100, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        view.SetRoom({0, 0, 100, height});
+        view.Paint(painter, {Qt::black});
+        return image;
+    };
+    EXPECT_TRUE(paint(view.TextSize().height()) == paint(100));
 }
 
 } // namespace

@@ -22,7 +22,6 @@ struct FakeWindow : User::NativeWindow {
     void Demand() override {}
     void SetTitle(const std::wstring& text) override { title = text; }
     void SetOpacity(BYTE) override {}
-    void GrabMouse(bool) override {}
     void PixelsChanged(const RECT&) override {}
     void ShowPixelsNow() override {}
 

@@ -92,6 +92,14 @@ TEST_F(Input, APopupTakesTheFocusAndItsOwnerGetsItBack)
     RunUntilIdle();
     EXPECT_EQ(GetFocus(), popup);
     EXPECT_TRUE(screen.shown);
+
+    const HWND child = CreateChild({0, 0, 10, 10});
+    TestWindows::Log().clear();
+    SetFocus(child);
+    EXPECT_EQ(TestWindows::Seen({WM_KILLFOCUS, WM_SETFOCUS}), (Messages{WM_KILLFOCUS, WM_SETFOCUS}))
+        << "straight there, not by way of the main window";
+    EXPECT_EQ(GetFocus(), child);
+    SetFocus(popup);
     DestroyWindow(popup);
     EXPECT_EQ(GetActiveWindow(), main);
     EXPECT_EQ(GetFocus(), main);
@@ -99,10 +107,16 @@ TEST_F(Input, APopupTakesTheFocusAndItsOwnerGetsItBack)
 
 TEST_F(Input, TheMouseFindsTheTopmostWindowThatWantsIt)
 {
-    const HWND below = CreateChild({0, 0, 100, 100});
     const HWND above = CreateChild({0, 0, 100, 100});
+    const HWND below = CreateChild({0, 0, 100, 100});
+    DWORD place = 0;
+    On(WM_SETCURSOR, [&place](const ReceivedMessage&) -> std::optional<LRESULT> {
+        place = GetMessagePos();
+        return TRUE;
+    });
     Mouse(Kind::MouseMove, {110, 120});
     RunUntilIdle();
+    EXPECT_EQ(place, DWORD(MAKELPARAM(110, 120))) << "the cursor is chosen for the move that is being taken";
     EXPECT_EQ(Last(WM_MOUSEMOVE).window, above);
     EXPECT_EQ(Last(WM_MOUSEMOVE).lParam, MAKELPARAM(10, 20));
 
@@ -154,6 +168,8 @@ TEST_F(Input, ADoubleClickReplacesTheSecondPress)
 TEST_F(Input, CaptureHoldsTheMouseOutsideTheWindow)
 {
     const HWND child = CreateChild({50, 50, 100, 100});
+    TRACKMOUSEEVENT track = {sizeof track, TME_LEAVE, child, 0};
+    TrackMouseEvent(&track);
     SetCapture(child);
     Mouse(Kind::MouseMove, {90, 95}, MK_LBUTTON);
     RunUntilIdle();
@@ -166,6 +182,8 @@ TEST_F(Input, CaptureHoldsTheMouseOutsideTheWindow)
     EXPECT_EQ(TestWindows::Seen({WM_CAPTURECHANGED}, child), Messages{WM_CAPTURECHANGED});
     ReleaseCapture();
     EXPECT_EQ(TestWindows::Seen({WM_CAPTURECHANGED}, main), Messages{WM_CAPTURECHANGED});
+    RunUntilIdle();
+    EXPECT_EQ(TestWindows::Seen({WM_MOUSELEAVE}, child), Messages{WM_MOUSELEAVE}) << "the pointer had left long before";
 }
 
 TEST_F(Input, LeavingIsToldOnce)
@@ -188,6 +206,33 @@ TEST_F(Input, LeavingIsToldOnce)
     track = {sizeof track, TME_QUERY, nullptr, 0};
     TrackMouseEvent(&track);
     EXPECT_FALSE(track.hwndTrack);
+}
+
+// A dialog opens below a resting pointer and closes again: nobody keeps a look that only the pointer gives.
+TEST_F(Input, WindowsThatChangeBelowARestingPointerAreTold)
+{
+    const HWND page = CreateChild({0, 0, 100, 100});
+    Mouse(Kind::MouseMove, {110, 110});
+    RunUntilIdle();
+    TRACKMOUSEEVENT track = {sizeof track, TME_LEAVE, page, 0};
+    TrackMouseEvent(&track);
+    TestWindows::Log().clear();
+    const HWND dialog = CreateChild({0, 0, 50, 50});
+    SetWindowPos(dialog, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    RunUntilIdle();
+    EXPECT_EQ(SeenBy(page, WM_MOUSEFIRST, WM_MOUSELEAVE), Messages{WM_MOUSELEAVE});
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, dialog);
+    DestroyWindow(dialog);
+    RunUntilIdle();
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, page);
+    EXPECT_EQ(Last(WM_MOUSEMOVE).lParam, MAKELPARAM(10, 10));
+
+    TestWindows::Log().clear();
+    MoveWindow(page, 20, 0, 100, 100, TRUE);
+    CreateChild({60, 60, 80, 80});
+    RunUntilIdle();
+    EXPECT_EQ(TestWindows::Seen({WM_MOUSEMOVE}), Messages{WM_MOUSEMOVE}) << "changes elsewhere are none";
+    EXPECT_EQ(Last(WM_MOUSEMOVE).window, main);
 }
 
 TEST_F(Input, BarsGetNonClientMessages)

@@ -142,6 +142,16 @@ TEST_F(Windows, DecideTheirClientAreaThemselves)
     EXPECT_TRUE(TestWindows::Log().empty());
 }
 
+TEST_F(Windows, LieInTheMiddleOfTheirMonitor)
+{
+    EXPECT_TRUE(CenterWindow(main));
+    RECT rect;
+    GetWindowRect(main, &rect);
+    const RECT middle = {300, 230, 700, 530}; // a panel takes the lowest 40 pixels
+    EXPECT_TRUE(EqualRect(&rect, &middle)) << rect.left << ' ' << rect.top;
+    EXPECT_FALSE(CenterWindow(nullptr));
+}
+
 TEST_F(Windows, KnowTheirRelations)
 {
     const HWND child = CreateChild({0, 0, 100, 100});
@@ -159,12 +169,12 @@ TEST_F(Windows, KnowTheirRelations)
     ShowWindow(child, SW_HIDE);
     EXPECT_FALSE(IsWindowVisible(grandchild)) << "a parent is hidden";
 
-    const HWND above = CreateChild({0, 0, 10, 10});
-    EXPECT_EQ(GetWindow(main, GW_CHILD), above);
-    SetWindowPos(child, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    const HWND second = CreateChild({0, 0, 10, 10});
     EXPECT_EQ(GetWindow(main, GW_CHILD), child);
-    EXPECT_EQ(GetWindow(above, GW_HWNDPREV), child);
-    EXPECT_EQ(GetWindow(above, GW_HWNDNEXT), nullptr);
+    SetWindowPos(second, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    EXPECT_EQ(GetWindow(main, GW_CHILD), second);
+    EXPECT_EQ(GetWindow(child, GW_HWNDPREV), second);
+    EXPECT_EQ(GetWindow(child, GW_HWNDNEXT), nullptr);
 
     std::vector<HWND> found;
     const auto collect = [](HWND window, LPARAM list) -> BOOL {
@@ -178,7 +188,7 @@ TEST_F(Windows, KnowTheirRelations)
     EXPECT_EQ(GetWindow(main, GW_HWNDPREV), popup) << "what a window owns stays above it";
     found.clear();
     EnumChildWindows(main, collect, reinterpret_cast<LPARAM>(&found));
-    EXPECT_EQ(found, (std::vector<HWND>{child, grandchild, above}));
+    EXPECT_EQ(found, (std::vector<HWND>{second, child, grandchild}));
     DestroyWindow(silent);
 }
 
