@@ -53,11 +53,11 @@ void CAppExecutionMgr::ProceedToState(AppExecutionState desired)
     LOG(DBG, L"Desired state: " << AppExecutionStateText(desired));
 
     if (desired >= AppStopping) {
-        m_stopRequested = true; // ends a start that holds the lock
+        ++m_stopRequests; // ends a start that holds the lock
         const std::lock_guard lock(m_transitionMutex);
         if (m_state > AppInitial && m_state < AppStopping)
             DoStop();
-        m_stopRequested = false;
+        --m_stopRequests;
         return;
     }
 
@@ -68,7 +68,7 @@ void CAppExecutionMgr::ProceedToState(AppExecutionState desired)
     };
     const std::lock_guard lock(m_transitionMutex);
     for (const auto& [state, step] : steps) {
-        if (m_stopRequested)
+        if (m_stopRequests > 0)
             return;
         const AppExecutionState current = m_state;
         if (desired < state || current >= state)

@@ -75,7 +75,7 @@ private:
     AppEventSource<IAppEventsSubscriber> m_appStateSubscribers;
     AppErrors m_errors;
     std::atomic<AppExecutionState> m_state{AppInitial};
-    std::atomic<bool> m_stopRequested{false};
+    std::atomic<int> m_stopRequests{0};     // waiting or in progress: they cut a start and its report short
     std::recursive_mutex m_transitionMutex; // held through a whole request; guards what follows
     AppExecutionConfig m_config;            // the running report reads it too, but ends before it changes
     StartedParts m_started;

@@ -17,10 +17,9 @@ constexpr const wchar_t* RunningReportSourceId = L"{1A19B803-FE39-47B0-B843-DCCA
 
 // Calls `action` for every item until a stop is requested, and takes out those for which it succeeds.
 template <class Item, class Action, class OnFailure>
-void ForEachPending(std::vector<Item>& items, const std::atomic<bool>& stopRequested, Action action,
-                    OnFailure onFailure)
+void ForEachPending(std::vector<Item>& items, const std::atomic<int>& stopRequests, Action action, OnFailure onFailure)
 {
-    for (auto item = items.begin(); item != items.end() && !stopRequested;) {
+    for (auto item = items.begin(); item != items.end() && stopRequests == 0;) {
         if (const HRES result = action(*item); result.Succeeded())
             item = items.erase(item);
         else
@@ -48,7 +47,7 @@ void CAppExecutionMgr::NotifySubscribersOnNewState(AppExecutionState state, std:
     const std::wstring stateText = AppExecutionStateText(state);
     const TraceScope trace(INFO, L"Sending out app-event notifications for state '" + stateText + L"'");
     ForEachPending(
-        subscribers, m_stopRequested, [&](const SubscriberPtr& subscriber) { return subscriber->OnNewAppState(state); },
+        subscribers, m_stopRequests, [&](const SubscriberPtr& subscriber) { return subscriber->OnNewAppState(state); },
         [&](const SubscriberPtr&, const HRES& error) {
             LOG(throwOnFailure ? ERR : WARN, L"Sending app-event for state '" << stateText << L"' failed: " << error);
             if (throwOnFailure)
@@ -68,7 +67,7 @@ void CAppExecutionMgr::ActivateInstancesOnNewState(AppExecutionState state, std:
         return ComponentsLibGetNamedInstance(name.c_str(), nullptr, IComponentBase::InterfaceId,
                                              reinterpret_cast<void**>(&instance));
     };
-    ForEachPending(names, m_stopRequested, activate, [&](const std::wstring& name, const HRES& error) {
+    ForEachPending(names, m_stopRequests, activate, [&](const std::wstring& name, const HRES& error) {
         LOG(throwOnFailure ? ERR : WARN, L"Activating '" << name << L"' failed: " << error);
         if (throwOnFailure)
             error.ThrowIfFailed();

@@ -17,6 +17,7 @@
 #include "general/componentslib/componentbase.h"
 #include "general/componentslib/componentsmodule.h"
 
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <mutex>
@@ -58,6 +59,9 @@ protected:
     // creation; FinalRelease runs when the last reference is gone, before the destructor.
     HRESULT FinalConstruct() { return S_OK; }
     void FinalRelease() {}
+
+    // The count of an object that is being destroyed. It may still be lent to others, who give it back.
+    static constexpr int32_t Ending = INT32_MIN / 2;
 
     std::atomic<int32_t> m_useCount{1};
 };
@@ -144,7 +148,7 @@ public:
     {
         const int32_t count = this->m_useCount.fetch_sub(1, std::memory_order_acq_rel) - 1;
         if (count == 0) {
-            this->m_useCount = INT32_MIN / 2; // FinalRelease may lend the object to others, and they give it back
+            this->m_useCount = T::Ending;
             this->FinalRelease();
             delete this;
         }
@@ -177,10 +181,24 @@ public:
     template <class... Arguments>
     static CComponentObject* Create(HRESULT& result, Arguments&&... arguments)
     {
-        std::unique_ptr<CComponentObject> object(new CComponentObject(std::forward<Arguments>(arguments)...));
+        std::unique_ptr<CComponentObject, EndUnfinished> object(
+            new CComponentObject(std::forward<Arguments>(arguments)...));
         result = object->FinalConstruct();
         return SUCCEEDED(result) ? object.release() : nullptr;
     }
+
+private:
+    // FinalConstruct may have given out a weak reference: whoever has found the object through it ends it later.
+    struct EndUnfinished {
+        void operator()(CComponentObject* object) const
+        {
+            int32_t onlyReference = 1;
+            if (object->m_useCount.compare_exchange_strong(onlyReference, T::Ending))
+                delete object;
+            else
+                object->Release();
+        }
+    };
 };
 
 // A new component for code that knows its class. Throws the HRX of a construction that fails.
@@ -242,7 +260,8 @@ public:
             return;
         const std::vector<IWeakReferenceListener*> listeners = m_listeners;
         for (IWeakReferenceListener* listener : listeners)
-            listener->OnTargetReleased(this);
+            if (std::ranges::find(m_listeners, listener) != m_listeners.end()) // one may remove another
+                listener->OnTargetReleased(this);
         m_target = nullptr;
     }
 

@@ -29,8 +29,9 @@ enum ComponentsLibOptions : uint32_t {
 };
 
 // S_FALSE when the library was initialised already: the call counts, and its configuration is ignored. Every success
-// wants one ComponentsLibShutdown; the last one takes everything down. The node is read during the call only: a node
-// named "AppConfig" wraps the top nodes of a configuration, any other is one itself.
+// wants one ComponentsLibShutdown; the last one takes everything down. A component that it ends cannot initialise the
+// library anew: COMPONENTS_E_SHUTTING_DOWN. The node is read during the call only: a node named "AppConfig" wraps the
+// top nodes of a configuration, any other is one itself.
 HRESULT ComponentsLibInitialize(IHVNode* configuration, uint32_t options);
 void ComponentsLibShutdown();
 

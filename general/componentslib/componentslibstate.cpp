@@ -91,6 +91,8 @@ CComponentPtr<IComponentsMgr> CComponentsLibState::CreateComponentsMgr(uint32_t 
             LOG(DBG, L"Cannot initialize due to 'OnlyIncrementUsageCounter' flag");
             ThrowHR(COMPONENTS_E_NOT_INITIALIZED);
         }
+        if (GetComponentsMgr()) // the former one is shutting down, and one of its components asks
+            ThrowHR(COMPONENTS_E_SHUTTING_DOWN);
         CComponentPtr<IComponentsMgr> manager = CreateComponent<IComponentsMgr, CComponentsMgr>(options);
         CComponentPtr<INamedInstanceMgr> namedInstanceMgr;
         HRX hr = manager->GetNamedInstance(L"Base.NamedInstancesMgr", L"Base", INamedInstanceMgr::InterfaceId,

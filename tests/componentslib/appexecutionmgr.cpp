@@ -187,23 +187,26 @@ TEST_F(AppExecutionMgr, StopCutsAStartShort)
     Initialize(Items("AppEventSubscribers", {"first", "second"}));
     std::thread stopping;
     std::chrono::milliseconds delay = 1ms;
+    bool stopsItself = false;
     Register(L"first", [&](int32_t state) {
-        if (state == AppStarting) {
-            stopping = std::thread([&] { EXPECT_EQ(m_control->AppStop(), S_OK); });
-            std::this_thread::sleep_for(delay); // for the stop to be requested
-        }
-        return S_OK;
+        if (state != AppStarting)
+            return S_OK;
+        stopping = std::thread([&] { EXPECT_EQ(m_control->AppStop(), S_OK); });
+        std::this_thread::sleep_for(delay); // for the stop to be requested
+        return stopsItself ? m_control->AppStop() : S_OK;
     });
     Register(L"second", Recorder(""));
-    std::string told;
-    do {
-        EXPECT_EQ(m_control->AppSetRunning(), S_OK);
-        stopping.join();
-        EXPECT_EQ(GetState(), AppInitial);
-        told = m_record.Take();
-        delay *= 2;
-    } while (told != "2 " && delay < 10s);
-    EXPECT_EQ(told, "2 ");
+    for (const bool nestedStop : {false, true}) { // which does not take back the other one
+        stopsItself = nestedStop;
+        std::string told;
+        for (delay = 1ms; told != "2 " && delay < 10s; delay *= 2) {
+            EXPECT_EQ(m_control->AppSetRunning(), S_OK);
+            stopping.join();
+            EXPECT_EQ(GetState(), AppInitial);
+            told = m_record.Take();
+        }
+        EXPECT_EQ(told, "2 ");
+    }
 }
 
 TEST_F(AppExecutionMgr, ErrorStateFollowsTheReports)

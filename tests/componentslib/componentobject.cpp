@@ -20,9 +20,11 @@ struct ReleaseListener final : IWeakReferenceListener {
         ++calls;
         void* target = this;
         resolvedWhileDying = reference->Resolve(ICounter::InterfaceId, &target) != S_FALSE || target;
+        reference->RemoveReleaseListener(removes);
         return S_OK;
     }
 
+    ReleaseListener* removes = nullptr;
     int calls = 0;
     bool resolvedWhileDying = false;
 };
@@ -92,7 +94,9 @@ TEST(ComponentObject, WeakReferenceOutlivesItsTarget)
     CComponentPtr<ICounter> counter = Make<ICounter>();
     const CComponentPtr<IWeakReference> reference = QueryWeakReference(counter.Get());
     EXPECT_EQ(reference, QueryWeakReference(counter.Get()));
-    for (ReleaseListener* listener : {&twice, &removed, &twice, &removed})
+    ReleaseListener removedLate;
+    twice.removes = &removedLate;
+    for (ReleaseListener* listener : {&twice, &removed, &removedLate, &twice, &removed})
         reference->AddReleaseListener(listener);
     reference->RemoveReleaseListener(&removed);
 
@@ -106,9 +110,29 @@ TEST(ComponentObject, WeakReferenceOutlivesItsTarget)
     EXPECT_EQ(twice.calls, 2);
     EXPECT_FALSE(twice.resolvedWhileDying);
     EXPECT_EQ(removed.calls, 0);
+    EXPECT_EQ(removedLate.calls, 0);
     void* out = this;
     EXPECT_EQ(reference->Resolve(ICounter::InterfaceId, &out), S_FALSE);
     EXPECT_EQ(out, nullptr);
+}
+
+TEST(ComponentObject, UnfinishedObjectCannotBeResolvedAsItGoes)
+{
+    struct CUnfinished : CCounter {
+        explicit CUnfinished(ReleaseListener& listener) : m_listener(listener) {}
+        HRESULT FinalConstruct()
+        {
+            QueryWeakReference(static_cast<ICounter*>(this))->AddReleaseListener(&m_listener);
+            return E_FAIL;
+        }
+
+    private:
+        ReleaseListener& m_listener;
+    };
+    ReleaseListener listener;
+    EXPECT_THROW((CreateComponent<ICounter, CUnfinished>(listener)), HRX);
+    EXPECT_EQ(listener.calls, 1);
+    EXPECT_FALSE(listener.resolvedWhileDying);
 }
 
 // The last release, the first weak reference and resolving meet on four threads. What is resolved must be alive.

@@ -5,6 +5,7 @@
 #include "general/componentslib/configurationnodes.h"
 #include "general/datalayer/hvstorage.h"
 #include "tests/componentslib/configurationtext.h"
+#include "tests/componentslib/probe.h"
 #include "tests/componentslib/testcomponent.h"
 #include "tests/support/threadcount.h"
 
@@ -114,6 +115,17 @@ TEST_F(ComponentsLib, FailedStartLeavesNothingBehind)
     EXPECT_EQ(ComponentsLibInitialize(subscriber.Get(), SetAppRunning), HVNODE_E_NOT_FOUND);
     EXPECT_EQ(CCounter::alive, 0);
     EXPECT_EQ(ComponentsLibInitialize(Configuration().Get(), SetAppRunning), S_OK);
+}
+
+TEST_F(ComponentsLib, IsNotInitializedByWhatItEnds)
+{
+    ASSERT_EQ(ComponentsLibInitialize(nullptr, 0), S_OK);
+    HRESULT initialized = S_OK;
+    const auto instance = MakeProbe({.shutdown = [&] { return initialized = ComponentsLibInitialize(nullptr, 0); }});
+    HRX hr = ComponentsLibSetNamedInstance(L"x", L"Base", instance.Get(), IInstancesContainer::Strong, nullptr);
+    ComponentsLibShutdown();
+    EXPECT_EQ(initialized, COMPONENTS_E_SHUTTING_DOWN);
+    EXPECT_EQ(ComponentsLibInitialize(nullptr, 0), S_OK);
 }
 
 TEST_F(ComponentsLib, DefaultConfigurationLiesBesideTheProgram)

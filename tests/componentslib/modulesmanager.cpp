@@ -35,7 +35,7 @@ namespace fs = std::filesystem;
 
 constexpr GUID CounterId = "{0E4D4E9C-5B1B-4B52-9B0F-1B8C3B9A6E21}"_guid;
 
-// Each test has a copy of the library under a name of its own, for a pinned one never leaves the process.
+// Each run of a test has a copy of the library under a name of its own, for a pinned one never leaves the process.
 class ModulesManager : public testing::Test {
 protected:
     ModulesManager()
@@ -70,8 +70,8 @@ protected:
                                                 reinterpret_cast<void**>(&out));
     }
 
-    const fs::path m_library =
-        fs::temp_directory_path() / testing::UnitTest::GetInstance()->current_test_info()->name();
+    static inline int libraries = 0;
+    const fs::path m_library = fs::temp_directory_path() / ("library" + std::to_string(++libraries));
     const CComponentPtr<IModulesManager> m_manager = CreateComponent<IModulesManager, CModulesManager>();
     std::atomic<bool> m_loaded{false};
 };
