@@ -1,10 +1,14 @@
-// How fast fragments come in: three workers with CSimpleDownloader against curl and aria2c, over the loopback
-// interface, turn by turn in one run. "--https" encrypts; a number sets the rounds.
+// How fast a package comes in over the loopback interface: the transfer of its fragments against curl, aria2c and plain
+// copying, and the whole job against hashing the image once. Everything is measured turn by turn in one run, so that
+// the ratios hold on any machine. Needs the packages curl and aria2. "--https" encrypts; a number sets the rounds.
 
+#include "common/errorhandling/errorhandling.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "tests/samplesite/samplepackage.h"
 #include "tests/samplesite/samplesite.h"
+#include "tools/appliancedownloader/common/cryptohash.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 
@@ -143,11 +147,41 @@ void FetchWithAria2(const std::string& address, const std::filesystem::path& fol
         " --input-file=" + (folder / "list").string());
 }
 
+// From the download list to the checked image, as a front end does it.
+void DownloadPackage(const std::string& address, const std::filesystem::path& folder)
+{
+    CDownloadMaster engine(Workers, L"Work", L"Progress.xml", L"TransferBenchmark", L"TransferBenchmark");
+    const auto check = [](bool succeeded) {
+        if (!succeeded)
+            throw std::runtime_error("the download failed");
+    };
+    const auto waitFor = [&](auto&& isDone) {
+        while (!isDone()) {
+            check(!engine.HasError());
+            engine.WaitForNews(250);
+        }
+    };
+    engine.Initialize(WideFromUtf8(address), L"/DownloadList.zip", PathFromLocal(folder.string()),
+                      DownloadMode::Appliance);
+    check(engine.StartDownload());
+    waitFor([&] { return engine.IsDownloadCompleted(); });
+    engine.StartCheckResult();
+    waitFor([&] { return engine.IsResultChecked(); });
+    engine.Cancel(true);
+}
+
 struct Contestant {
     const char* name;
     std::function<void(const std::string& address, const std::filesystem::path& folder)> fetch;
-    std::vector<double> rates = {}; // MiB a second, one for each round
+    std::vector<double> times = {}; // seconds, one for each round
 };
+
+double Measure(const std::function<void()>& work)
+{
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
 
 double Median(std::vector<double> values)
 {
@@ -156,24 +190,21 @@ double Median(std::vector<double> values)
 }
 
 // Compared round by round, so that a busy machine disturbs both sides alike.
-double CompareRates(const Contestant& first, const Contestant& second)
+double MedianRatio(const std::vector<double>& times, const std::vector<double>& others)
 {
     std::vector<double> ratios;
-    std::ranges::transform(first.rates, second.rates, std::back_inserter(ratios), std::divides());
+    std::ranges::transform(times, others, std::back_inserter(ratios), std::divides());
     return Median(ratios);
 }
 
-double MeasureRate(const Contestant& contestant, const std::string& address, const std::filesystem::path& folder)
+void MeasureTransfer(Contestant& contestant, const std::string& address, const std::filesystem::path& folder)
 {
     std::filesystem::create_directory(folder);
-    const auto start = std::chrono::steady_clock::now();
-    contestant.fetch(address, folder);
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    contestant.times.push_back(Measure([&] { contestant.fetch(address, folder); }));
     for (unsigned number = 1; number <= FragmentCount; ++number)
         if (std::filesystem::file_size(folder / FragmentName(number)) != FragmentSize)
             throw std::runtime_error(std::string(contestant.name) + " left a fragment incomplete");
     std::filesystem::remove_all(folder);
-    return double(FragmentCount * FragmentSize >> 20) / time.count();
 }
 
 void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
@@ -189,17 +220,34 @@ void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
     const std::string address = site.GetAddress() + package.folder + "/";
     InitializeTransferThread();
 
-    Contestant contestants[] = {
-        {"DownloadManager", FetchWithWorkers}, {"curl --parallel", FetchWithCurl}, {"aria2c", FetchWithAria2}};
-    for (int round = 0; round < rounds; ++round)
+    Contestant contestants[] = {{"DownloadManager", FetchWithWorkers},
+                                {"curl --parallel", FetchWithCurl},
+                                {"aria2c", FetchWithAria2},
+                                {"cp", [&](const std::string&, const std::filesystem::path& folder) {
+                                     Run("cp " + (root / package.folder / "fragment-*").string() + " " +
+                                         folder.string());
+                                 }}};
+    std::vector<double> jobTimes;
+    std::vector<double> hashTimes;
+    const std::filesystem::path folder = root / "fetched";
+    for (int round = 0; round < rounds; ++round) {
         for (Contestant& contestant : contestants)
-            contestant.rates.push_back(MeasureRate(contestant, address, root / "fetched"));
+            MeasureTransfer(contestant, address, folder);
+        std::filesystem::create_directory(folder);
+        jobTimes.push_back(Measure([&] { DownloadPackage(address, folder); }));
+        const std::wstring image = PathFromLocal((folder / package.imageName).string());
+        hashTimes.push_back(Measure([&] { Crypto::CalculateFileHashString(image, true); }));
+        std::filesystem::remove_all(folder);
+    }
 
     printf("%u fragments of %llu MiB, %u at a time, median of %d rounds\n", FragmentCount,
            static_cast<unsigned long long>(FragmentSize >> 20), Workers, rounds);
     for (const Contestant& contestant : contestants)
-        printf("%-16s %6.0f MiB/s   DownloadManager is %.2f times as fast\n", contestant.name, Median(contestant.rates),
-               CompareRates(contestants[0], contestant));
+        printf("%-16s %6.0f MiB/s   DownloadManager is %.2f times as fast\n", contestant.name,
+               double(package.imageSize >> 20) / Median(contestant.times),
+               MedianRatio(contestant.times, contestants[0].times));
+    printf("the whole job: %.2f s, %.2f times as long as hashing the image once\n", Median(jobTimes),
+           MedianRatio(jobTimes, hashTimes));
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     printf("peak memory of this process: %lld MiB\n", static_cast<long long>(usage.ru_maxrss) / 1024);
@@ -222,10 +270,11 @@ int main(int argc, char** argv)
     try {
         if (!mkdtemp(folder.data()))
             throw std::runtime_error("no temporary folder");
+        setenv("XDG_CONFIG_HOME", folder.c_str(), 1); // where the engine registers an unfinished download
         Compare(folder, encrypted, rounds);
         result = 0;
-    } catch (const std::exception& error) {
-        std::cerr << error.what() << "\n";
+    } catch (...) {
+        std::cerr << Utf8FromWide(CurrentExceptionText().description) << "\n";
     }
     std::error_code ignored;
     std::filesystem::remove_all(folder, ignored);

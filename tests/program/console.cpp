@@ -79,8 +79,9 @@ TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
     const std::string guid = package.guid;
     const Case cases[] = {
         {"unknown package", UnknownGuid, "target", "", {}, "ERROR Package not found: "},
-        {"no GUID", "sample", "target", "", {}, "ERROR A value that was passed to the operation is not valid: sample"},
+        {"no GUID", "a\x1b[1m", "target", "", {}, "ERROR A value that was passed to the operation is not valid"},
         {"no such folder", guid, "target/missing/deeper", "", {}, "ERROR The folder cannot be found"},
+        {"image cannot be made", guid, "taken", "", {}, "ERROR Access is denied. "},
         {"no package list", guid, "target", "/PackageList.xml", {Fault::Kind::Status, 404}, "ERROR Error 404: "},
         {"broken package list", guid, "target", "/PackageList.xml", {Fault::Kind::Wrong, 1}, "ERROR "},
         {"no download list", guid, "target", "*/DownloadList.zip", {Fault::Kind::Status, 500}, "ERROR Error 500: "},
@@ -89,6 +90,7 @@ TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
         {"wrong fragment", guid, "target", "*/fragment-0002", {Fault::Kind::Wrong, 5}, "ERROR Error "},
     };
     Offer({package});
+    fs::create_directories(m_root / "taken/sample.img");
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         m_site->ClearFaults();
@@ -98,6 +100,8 @@ TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
         EXPECT_EQ(result.exitCode, 255);
         EXPECT_TRUE(result.errors.starts_with(c.error)) << result.errors;
         EXPECT_EQ(std::count(result.errors.begin(), result.errors.end(), '\n'), 1) << result.errors;
+        EXPECT_FALSE(Contains(result.errors + result.output, "\x1b")) << "a code for the terminal";
+        EXPECT_TRUE(result.output.ends_with('\n')) << "on a terminal the error must begin a line";
     }
     // What a failed run has left is no obstacle to the next.
     m_site->ClearFaults();
@@ -112,9 +116,55 @@ TEST_F(ProgramTest, SurvivesFaultsThatPass)
     m_site->AddFault("*/fragment-0001", {Fault::Kind::Short, 1000, 3});
     m_site->AddFault("*/fragment-0002", {Fault::Kind::Wrong, 77, 2});
     m_site->AddFault("*/fragment-0003", {Fault::Kind::Status, 503, 5});
+    m_environment.push_back("GS_WebConfig_ThreadCount=256"); // its low byte is 0, and one worker runs all the same
     const ProgramResult result = Download();
     EXPECT_EQ(result.exitCode, 0) << result.errors;
     ExpectImage(m_packages[0]);
+}
+
+TEST_F(ProgramTest, GivesUpEncryptionOnlyWhereThereIsNone)
+{
+    Offer({{}});
+    m_environment.push_back("ASAN_OPTIONS=detect_leaks=0"); // OpenSSL keeps what it has for each thread
+    m_environment[0] = "GS_WebConfig_BaseURL=https" + m_site->GetAddress().substr(4);
+    EXPECT_EQ(Download().exitCode, 0);
+
+    const SampleSite untrusted({m_root / "site", 0, true});
+    m_environment[0] = "GS_WebConfig_BaseURL=" + untrusted.GetAddress();
+    const ProgramResult refused = Download();
+    EXPECT_EQ(refused.exitCode, 255);
+    EXPECT_TRUE(refused.errors.starts_with("ERROR Error 12175: ")) << refused.errors;
+}
+
+TEST_F(ProgramTest, ShowsItsUsageOnlyWhenAsked)
+{
+    const auto run = [&](const std::string& argument) {
+        return ProgramRun({"DownloadManager", argument}, m_environment, m_root).Wait();
+    };
+    const ProgramResult help = run("-?");
+    EXPECT_EQ(help.exitCode, 255);
+    EXPECT_EQ(help.output, "\nPackageGUID:\t\nDownloadPath:\t\n\n"
+                           "Usage: \nDownloadManager.exe -g PackageGUID -p DownloadPath\n\n");
+    for (const char* const wrong : {"folder", "-x"}) {
+        const ProgramResult result = run(wrong);
+        EXPECT_EQ(result.exitCode, 255);
+        EXPECT_EQ(result.output + result.errors, "");
+    }
+}
+
+TEST_F(ProgramTest, DoesNotDownloadTwiceAtATime)
+{
+    Offer({{}});
+    m_site->AddFault("*/fragment-0001", {Fault::Kind::Stall, 0});
+    const auto first = Start(m_packages[0].guid, m_target);
+    while (first->IsRunning() && m_site->CountRequests("*/fragment-0001") == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+
+    const ProgramResult second =
+        ProgramRun({"DownloadManager", "-g", m_packages[0].guid}, m_environment, m_root).Wait();
+    EXPECT_EQ(second.exitCode, 255);
+    EXPECT_TRUE(second.errors.starts_with("ERROR The program is already running.")) << second.errors;
+    EXPECT_EQ(ProgramRun({"DownloadManager"}, m_environment, m_root).Wait().exitCode, 0);
 }
 
 TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
@@ -199,13 +249,19 @@ TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGoodAndMended)
     EXPECT_EQ(m_site->CountRequests("*/fragment-0002"), 1);
 }
 
-TEST_F(ProgramTest, AMissingImageIsMadeAgain)
+TEST_F(ProgramTest, ADeletedImageIsNoticedAndMadeAgain)
 {
     Offer({{}});
-    m_site->AddFault("*/fragment-0004", {Fault::Kind::Status, 404});
-    EXPECT_EQ(Download().exitCode, 255);
+    m_environment.push_back("GS_WebConfig_ThreadCount=1");
+    m_site->AddFault("*/fragment-0004", {Fault::Kind::Slow, 2 << 20});
+    const auto run = Start(m_packages[0].guid, m_target);
+    while (run->IsRunning() && m_site->CountRequests("*/fragment-0004") == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     fs::remove(m_target / "sample.img");
-    m_site->ClearFaults();
+    const ProgramResult result = run->Wait();
+    EXPECT_EQ(result.exitCode, 255);
+    EXPECT_TRUE(Contains(result.errors, "cannot be found")) << result.errors;
+
     EXPECT_EQ(Download().exitCode, 0);
     ExpectImage(m_packages[0]);
 }

@@ -5,6 +5,7 @@
 
 #include <unistd.h>
 
+#include <charconv>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
@@ -48,7 +49,16 @@ public:
             throw std::invalid_argument("a value is missing");
         return *m_next++;
     }
-    uint64_t Number() { return std::stoull(Text()); }
+    uint64_t Number()
+    {
+        const std::string text = Text();
+        const char* const textEnd = text.data() + text.size();
+        uint64_t number = 0;
+        const auto [end, error] = std::from_chars(text.data(), textEnd, number);
+        if (error != std::errc() || end != textEnd)
+            throw std::invalid_argument("a number is expected instead of " + text);
+        return number;
+    }
 
 private:
     char** m_next;
@@ -136,8 +146,10 @@ int main(int argc, char** argv)
     try {
         Serve(ReadSettings({argc, argv}), endSignals);
         return 0;
-    } catch (const std::exception& error) {
+    } catch (const std::invalid_argument& error) {
         std::cerr << "samplesite: " << error.what() << "\n\n" << Usage;
-        return 1;
+    } catch (const std::exception& error) {
+        std::cerr << "samplesite: " << error.what() << "\n";
     }
+    return 1;
 }

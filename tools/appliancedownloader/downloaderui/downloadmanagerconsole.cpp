@@ -11,6 +11,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
+#include <algorithm>
 #include <thread>
 
 namespace {
@@ -19,12 +20,28 @@ constexpr UINT ErrorLineString = 148;
 constexpr DWORD DownloadPollInterval = 500;
 constexpr DWORD CheckPollInterval = 250;
 
+// Some of the texts come from servers, which have no say in the colours and the title of the user's terminal.
+std::wstring WithoutTerminalCodes(std::wstring text)
+{
+    const auto isCode = [](wchar_t c) { return (c < L' ' && c != L'\n' && c != L'\t') || (c >= 0x7F && c < 0xA0); };
+    std::ranges::replace_if(text, isCode, L'?');
+    return text;
+}
+
 template <class... Pieces>
 void Print(const Pieces&... pieces)
 {
     TextStream text;
     (void)(text << ... << pieces);
-    WriteConsoleText(text.Text());
+    WriteConsoleText(WithoutTerminalCodes(text.Text()));
+}
+
+GUID ParseGuid(const std::wstring& text)
+{
+    GUID guid{};
+    if (FAILED(StringToGuid(text.c_str(), guid)))
+        HRX hr = SetErrorInfoFromHResultWithText(E_INVALIDARG, (L": \"" + text + L"\" is no GUID").c_str());
+    return guid;
 }
 
 // Logs a step and shows it in the transcript.
@@ -64,9 +81,7 @@ bool CDownloadManagerConsole::Download()
         if (!m_failed)
             Print(L"\nExiting Download\n");
     } catch (...) {
-        const HRES error = ReportCurrentException();
-        LogFailed(L"CDownloadManagerConsole::Download", error);
-        ReportError(FormatErrorText(error, ErrorTextDescriptionOnly));
+        ReportException(L"CDownloadManagerConsole::Download");
     }
     return !m_failed;
 }
@@ -85,9 +100,7 @@ void CDownloadManagerConsole::ProcessPreload()
         }
         FindPackage();
     } catch (...) {
-        const HRES error = ReportCurrentException();
-        LogFailed(L"CDownloadManagerConsole::ProcessPreload", error);
-        ReportError(FormatErrorText(error, ErrorTextDescriptionOnly));
+        ReportException(L"CDownloadManagerConsole::ProcessPreload");
     }
     Print(L"Exiting ProcessPreload\n");
 }
@@ -96,15 +109,13 @@ void CDownloadManagerConsole::ProcessPreload()
 void CDownloadManagerConsole::FindPackage()
 {
     const std::vector<HVNodePtr> lists = LoadPackageLists();
-    GUID wanted{};
-    if (FAILED(StringToGuid(m_params.PackageGUID.c_str(), wanted)))
-        HRX hr = SetErrorInfoFromHResultWithText(E_INVALIDARG, (L": " + m_params.PackageGUID).c_str());
+    const GUID wanted = ParseGuid(m_params.PackageGUID);
     PrintStep(L"GUID to find", m_params.PackageGUID);
     PrintStep(L"List node type to find", GetPackageListNodeType());
 
     const std::wstring setupType = GetSetupNodeType();
     const auto visit = [&](const HVNodePtr& package) {
-        if (StringToGuid(package.GetName()) != wanted)
+        if (ParseGuid(package.GetName()) != wanted)
             return;
         m_params.ListURL = package.GetStringAttribute(L"Location");
         const std::wstring type = package.GetType();
@@ -132,8 +143,7 @@ void CDownloadManagerConsole::ProcessDownload()
     Print(L"\nEntering ProcessDownload\n");
     try {
         m_engine = CreateDownloadMaster();
-        m_engine->Initialize(GetBaseURL(), m_params.ListURL, PathFromLocal(Utf8FromWide(m_params.DestFolder)),
-                             m_params.Mode);
+        m_engine->Initialize(GetBaseURL(), m_params.ListURL, PathFromDisplay(m_params.DestFolder), m_params.Mode);
         m_params.DestFolder = m_engine->GetDestFolder();
         m_params.ListURL = m_engine->GetListURL();
         if (!m_engine->StartDownload()) {
@@ -148,9 +158,7 @@ void CDownloadManagerConsole::ProcessDownload()
         m_engine->Cancel(true);
         PrintStep(L"Downloaded ImageName", m_params.ResultPath);
     } catch (...) {
-        const HRES error = ReportCurrentException();
-        LogFailed(L"CDownloadManagerConsole::ProcessDownload", error);
-        ReportError(FormatErrorText(error, ErrorTextDescriptionOnly));
+        ReportException(L"CDownloadManagerConsole::ProcessDownload");
     }
     Print(L"Exiting ProcessDownload\n");
 }
@@ -158,13 +166,14 @@ void CDownloadManagerConsole::ProcessDownload()
 bool CDownloadManagerConsole::DownloadFragments()
 {
     Print(L"\t");
+    m_isLineOpen = true;
     for (;;) {
         const bool completed = m_engine->IsDownloadCompleted();
         const uint64_t size = m_engine->GetDownloadedSize();
         if (size != m_reportedSize) {
             m_reportedSize = size;
             if (completed) {
-                Print(L"\n");
+                EndLine();
                 PrintStep(L"Downloaded file checking", size);
             } else {
                 LOG(INFO, L"Downloaded size: " << size);
@@ -211,11 +220,25 @@ void CDownloadManagerConsole::FormatError(HRESULT code, const std::wstring& text
         FormatText(LoadStringResource(ErrorLineString).c_str(), code, ConsoleFormatErrorText(code, text).c_str()));
 }
 
+void CDownloadManagerConsole::ReportException(const wchar_t* operation)
+{
+    LogCurrentException(operation);
+    ReportError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
+}
+
 void CDownloadManagerConsole::ReportError(const std::wstring& text)
 {
     LOG(ERR, L"CDownloadManagerConsole failed: " << text);
     m_failed = true;
-    WriteConsoleError(L"ERROR " + text + L"\n");
+    EndLine();
+    WriteConsoleError(WithoutTerminalCodes(L"ERROR " + text + L"\n"));
+}
+
+void CDownloadManagerConsole::EndLine()
+{
+    if (m_isLineOpen)
+        Print(L"\n");
+    m_isLineOpen = false;
 }
 
 std::wstring ConsoleFormatErrorText(HRESULT code, std::wstring text)

@@ -27,11 +27,14 @@ private:
     // Reports an error of the engine and brings the engine to rest; true when there was one.
     bool IsDownloadMasterFailed();
     void FormatError(HRESULT code, const std::wstring& text);
+    void ReportException(const wchar_t* operation); // only inside a catch block
     void ReportError(const std::wstring& text);
+    void EndLine(); // of the dots that tell progress
 
     DownloadParams m_params;
     std::shared_ptr<CDownloadMaster> m_engine;
     uint64_t m_reportedSize = 0;
+    bool m_isLineOpen = false;
     std::atomic<bool> m_stop = false;
     bool m_failed = false;
 };

@@ -10,6 +10,8 @@
 #include <malloc.h>
 #include <unistd.h>
 
+#include <csignal>
+
 namespace {
 
 // A file that is opened while a standard stream is closed takes its place, and the transcript would be written into it.
@@ -34,6 +36,7 @@ void KeepLittleMemory()
 int main(int argc, char** argv)
 {
     OpenClosedStandardStreams();
+    signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, not the end of the program
     KeepLittleMemory();
     SetCommandLine(argc, argv);
     try {

@@ -106,7 +106,7 @@ void ImageDigest::HashImage()
     }
     hash.finalize();
     uint64_t sizeNow = 0;
-    hr = GetFileSizeEx(file.Get(), &sizeNow);
+    hr = GetFileSizeByPath(m_path.c_str(), &sizeNow); // of what the user finds: an open file outlives its deletion
 
     std::lock_guard lock(m_mutex);
     m_digest = complete && m_size != 0 && sizeNow == m_size ? BytesToHexString(hash.digest(), true) : std::wstring();

@@ -19,8 +19,10 @@ bool ImageFile::Open(const std::wstring& path, uint64_t size)
 
     auto file = std::make_shared<FileHandle>(CreateFileW(
         path.c_str(), GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL));
-    HRX hr = file->IsValid();
-    hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
+    const HRES opened = file->IsValid();
+    if (opened.Failed())
+        HRX hr = SetErrorInfoFromHResultWithText(opened.GetCode(), (L": " + DisplayPath(path)).c_str());
+    HRX hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
     hr = SetEndOfFile(file->Get());
 
     m_path = path;
