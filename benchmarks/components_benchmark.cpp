@@ -1,5 +1,5 @@
-// What it costs to reach components: every signal of the user interface looks up named instances, so one core must do
-// at least two million look-ups in a second.
+// What it costs to reach components and to end them. Every signal of the user interface looks up named instances, so
+// one core must do at least two million look-ups in a second.
 
 #include "common/datalayer/nodefiles.h"
 #include "general/componentslib/appeventsources.h"
@@ -10,11 +10,12 @@
 
 namespace {
 
-class CEmptyComponent : public CComponentObjectBase, public IAppEventsSubscriber {
+class CEmptyComponent : public CComponentObjectBase, public IAppEventsSubscriber, public IShutdown {
 public:
-    using InterfaceMap = Interfaces<IAppEventsSubscriber>;
+    using InterfaceMap = Interfaces<IAppEventsSubscriber, IShutdown>;
 
     HRESULT OnNewAppState(int32_t) override { return S_OK; }
+    HRESULT Shutdown() override { return S_OK; }
 };
 
 const ComponentRegistration registration("{7D2A0E0B-5E0F-4B0C-A8B1-6E3C52E8A0D3}"_guid,
@@ -53,9 +54,27 @@ void CreateByAlias(benchmark::State& state)
     state.SetItemsProcessed(state.iterations());
 }
 
+// An instance costs the same however many there are.
+void EndInstances(benchmark::State& state)
+{
+    for (auto _ : state) {
+        state.PauseTiming();
+        CComponentPtr<IInstancesContainer> container;
+        HRX hr = ComponentsLibCreateContainer(L"Ending", &container);
+        for (int64_t i = 0; i < state.range(0); ++i)
+            hr = container->SetNamedInstance(std::to_wstring(i).c_str(),
+                                             CreateComponent<IShutdown, CEmptyComponent>().Get(),
+                                             IInstancesContainer::Strong, nullptr);
+        state.ResumeTiming();
+        container->Shutdown();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
 BENCHMARK_CAPTURE(FindNamedInstance, InItsScope, L"Base");
 BENCHMARK_CAPTURE(FindNamedInstance, InAnyScope, nullptr);
 BENCHMARK(CreateByAlias);
+BENCHMARK(EndInstances)->Arg(100)->Arg(10000);
 
 } // namespace
 

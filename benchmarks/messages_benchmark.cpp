@@ -1,8 +1,7 @@
 // How fast messages travel. Goals: two million posted ones a second on one thread, ten thousand answered sends a second
 // between two threads.
 
-#include "platform/messages.h"
-#include "platform/window.h"
+#include "tests/platform/user/testwindow.h"
 
 #include <benchmark/benchmark.h>
 
@@ -13,14 +12,7 @@ namespace {
 
 HWND CreateReceiver()
 {
-    static const ATOM registered = [] {
-        WNDCLASSEXW description;
-        description.lpfnWndProc = DefWindowProcW;
-        description.lpszClassName = L"Receiver";
-        return RegisterClassExW(&description);
-    }();
-    return registered ? CreateWindowExW(0, L"Receiver", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr)
-                      : nullptr;
+    return CreateTestWindow(L"Receiver", DefWindowProcW, 0, HWND_MESSAGE);
 }
 
 void PostAndDispatch(benchmark::State& state)

@@ -46,7 +46,7 @@ constexpr DWORD FILE_END = 2;
 BOOL SetEndOfFile(HANDLE file);
 BOOL GetFileSizeEx(HANDLE file, uint64_t* size);
 BOOL FlushFileBuffers(HANDLE file); // returns when the bytes are on the disk
-int FileDescriptor(HANDLE file); // for the parts that read and write through the system's own calls; stays owned
+int FileDescriptor(HANDLE file);    // for reading and writing through the system's own calls; stays owned
 
 struct BY_HANDLE_FILE_INFORMATION {
     DWORD dwVolumeSerialNumber;

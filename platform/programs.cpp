@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <chrono>
 #include <csignal>
+#include <future>
 #include <thread>
 
 namespace {
@@ -113,13 +114,16 @@ bool ReadToEnd(int file, std::string& output)
 
 } // namespace
 
-BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments)
+BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, DWORD watched)
 {
     const pid_t process = Spawn(program, arguments);
     if (process == 0)
         return FALSE;
-    std::thread(WaitForExit, process).detach(); // an ended program stays in the process table until somebody asks
-    return TRUE;
+    std::packaged_task<int()> wait([process] { return WaitForExit(process); });
+    std::future<int> status = wait.get_future();
+    std::thread(std::move(wait)).detach(); // an ended program stays in the process table until somebody asks
+    const bool ended = watched != 0 && status.wait_for(std::chrono::milliseconds(watched)) == std::future_status::ready;
+    return ended && status.get() != 0 ? FailWith(ERROR_GEN_FAILURE) : TRUE;
 }
 
 BOOL RunProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, std::string& output)

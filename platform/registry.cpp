@@ -230,17 +230,6 @@ LSTATUS RegEnumValueW(HKEY key, DWORD index, wchar_t* name, DWORD* nameLength, D
     return StatusFromCode(ERROR_NO_MORE_ITEMS);
 }
 
-LSTATUS RegEnumKeyExW(HKEY key, DWORD index, wchar_t* name, DWORD* nameLength)
-{
-    const std::wstring path = KeyPath(key);
-    RegistryDocument document;
-    const LSTATUS loaded = Load(path, document);
-    if (loaded != success)
-        return loaded;
-    const std::vector<std::wstring> names = document.SubKeys(path);
-    return index < names.size() ? CopyName(names[index], name, nameLength) : StatusFromCode(ERROR_NO_MORE_ITEMS);
-}
-
 LSTATUS RegGetValueW(HKEY root, const wchar_t* subKey, const wchar_t* name, DWORD flags, DWORD* type, void* data,
                      DWORD* size)
 {

@@ -41,7 +41,6 @@ LSTATUS RegSetValueExW(HKEY key, const wchar_t* name, DWORD type, const void* da
 // ERROR_MORE_DATA and the needed size.
 LSTATUS RegQueryValueExW(HKEY key, const wchar_t* name, DWORD* type, void* data, DWORD* size);
 LSTATUS RegEnumValueW(HKEY key, DWORD index, wchar_t* name, DWORD* nameLength, DWORD* type, void* data, DWORD* size);
-LSTATUS RegEnumKeyExW(HKEY key, DWORD index, wchar_t* name, DWORD* nameLength);
 
 constexpr DWORD RRF_RT_REG_SZ = 2;
 constexpr DWORD RRF_RT_REG_EXPAND_SZ = 4;

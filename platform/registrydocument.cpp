@@ -174,21 +174,6 @@ bool RegistryDocument::HasKey(std::wstring_view key) const
     });
 }
 
-std::vector<std::wstring> RegistryDocument::SubKeys(std::wstring_view key) const
-{
-    std::vector<std::wstring> names;
-    for (const Section& section : m_sections) {
-        const std::wstring_view path = section.key;
-        if (path.size() <= key.size() || path[key.size()] != L'\\' || !EqualNoCase(path.substr(0, key.size()), key))
-            continue;
-        const std::wstring_view below = path.substr(key.size() + 1);
-        const std::wstring_view name = below.substr(0, below.find(L'\\'));
-        if (std::none_of(names.begin(), names.end(), [name](const auto& known) { return EqualNoCase(known, name); }))
-            names.emplace_back(name);
-    }
-    return names;
-}
-
 void RegistryDocument::AddKey(std::wstring_view key)
 {
     if (!HasKey(key))

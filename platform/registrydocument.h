@@ -29,7 +29,6 @@ public:
 
     // Keys exist when they or one below them have a section.
     bool HasKey(std::wstring_view key) const;
-    std::vector<std::wstring> SubKeys(std::wstring_view key) const;
     void AddKey(std::wstring_view key);
 
     // The value's text as it stands in the file; Decode turns it into data.

@@ -48,10 +48,9 @@ DWORD WriteContent(const std::string& content)
 {
     const std::string target = RegistryFile();
     const std::string fresh = target + ".new";
-    const File file = OpenFile(fresh, CREATE_ALWAYS);
-    if (!file || !WriteFile(file.get(), content.data(), DWORD(content.size()), nullptr) ||
-        !FlushFileBuffers(file.get()))
-        return GetLastError();
+    const DWORD written = WriteWholeFile(fresh, content);
+    if (written != ERROR_SUCCESS)
+        return written;
     if (rename(fresh.c_str(), target.c_str()) != 0)
         return Win32FromErrno(errno);
     // The new name itself must outlive a power cut; where a file system cannot promise that, the change still stands.
@@ -81,6 +80,14 @@ DWORD CreatePrivateFolders(const std::string& path)
     if (error != ERROR_SUCCESS)
         return error;
     return mkdir(path.c_str(), 0700) == 0 || errno == EEXIST ? DWORD(ERROR_SUCCESS) : Win32FromErrno(errno);
+}
+
+DWORD WriteWholeFile(const std::string& path, std::string_view content)
+{
+    const File file = OpenFile(path, CREATE_ALWAYS);
+    const bool written =
+        file && WriteFile(file.get(), content.data(), DWORD(content.size()), nullptr) && FlushFileBuffers(file.get());
+    return written ? DWORD(ERROR_SUCCESS) : GetLastError();
 }
 
 DWORD ReadRegistry(RegistryDocument& document)

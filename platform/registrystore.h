@@ -15,6 +15,9 @@ std::string RegistryFolder();
 // Makes what is missing of a path, for the user alone. Answers a Win32 code.
 DWORD CreatePrivateFolders(const std::string& path);
 
+// Makes a file or replaces its content; the disk has it when the call returns. Answers a Win32 code.
+DWORD WriteWholeFile(const std::string& path, std::string_view content);
+
 // The user's registry and, below it, what every user starts with. Answers a Win32 code.
 DWORD ReadRegistry(RegistryDocument& document);
 

@@ -7,7 +7,6 @@
 
 #include <cerrno>
 #include <exception>
-#include <memory>
 #include <unistd.h>
 
 namespace {
@@ -77,13 +76,7 @@ DWORD WriteEntry(const std::string& name)
     const std::string content =
         "[Desktop Entry]\nType=Application\nName=" + name +
         "\nComment=Goes on with an unfinished download\nExec=" + QuoteCommand(LinkFolder() + name) + "\n";
-    const HANDLE created = CreateFileW(PathFromLocal(EntryFile(name)).c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, 0);
-    if (created == INVALID_HANDLE_VALUE)
-        return GetLastError();
-    const std::unique_ptr<HandleObject> file(created);
-    const bool written =
-        WriteFile(created, content.data(), DWORD(content.size()), nullptr) && FlushFileBuffers(created);
-    return written ? DWORD(ERROR_SUCCESS) : GetLastError();
+    return WriteWholeFile(EntryFile(name), content);
 }
 
 [[maybe_unused]] const bool startTakenBack = [] {

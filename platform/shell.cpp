@@ -91,16 +91,16 @@ std::wstring FileAddress(const std::wstring& path)
 // File managers share one call that shows a file selected in its folder; without such a manager the folder opens.
 BOOL ShowInFileManager(const std::wstring& file)
 {
+    // That there is no such manager is known at once; one that has yet to start answers late.
+    constexpr DWORD watched = 500;
     const std::wstring path = GetFullPath(file);
-    if (GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES) {
-        std::string answer;
-        if (RunProgram(L"dbus-send",
-                       {L"--session", L"--print-reply", L"--reply-timeout=4000", L"--dest=org.freedesktop.FileManager1",
-                        L"/org/freedesktop/FileManager1", L"org.freedesktop.FileManager1.ShowItems",
-                        L"array:string:" + FileAddress(path), L"string:"},
-                       answer))
-            return TRUE;
-    }
+    if (GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES &&
+        StartProgram(L"dbus-send",
+                     {L"--session", L"--print-reply", L"--dest=org.freedesktop.FileManager1",
+                      L"/org/freedesktop/FileManager1", L"org.freedesktop.FileManager1.ShowItems",
+                      L"array:string:" + FileAddress(path), L"string:"},
+                     watched))
+        return TRUE;
     return OpenOnDesktop(path.substr(0, path.rfind(L'\\') + 1));
 }
 
@@ -136,7 +136,8 @@ HRESULT GetDownloadsFolder(std::wstring& path)
 
 BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters)
 {
-    if (operation && !EqualNoCase(operation, L"open") && !EqualNoCase(operation, L"explore"))
+    const std::wstring_view verb = operation ? operation : L"";
+    if (!verb.empty() && !EqualNoCase(verb, L"open") && !EqualNoCase(verb, L"explore"))
         return FailWith(ERROR_NOT_SUPPORTED);
     const std::wstring target = WithoutQuotes(file ? file : L"");
     const std::wstring_view rest = parameters ? parameters : L"";

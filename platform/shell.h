@@ -13,13 +13,14 @@ HRESULT GetDownloadsFolder(std::wstring& path);
 // Where the user's programs keep their settings (the local form of a path).
 std::string GetConfigFolder();
 
-// Starts a program found by path or on the search path. FALSE with a last error when it cannot be started.
-BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments);
+// Starts a program found by path or on the search path. FALSE with a last error when it cannot be started, or fails
+// within the milliseconds for which it is watched.
+BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, DWORD watched = 0);
 // Runs a program that answers a question and gives what it wrote. FALSE when it fails or takes longer than a few
 // seconds.
 BOOL RunProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, std::string& output);
 
-// `operation` is "open" or "explore", null means "open". With a program and parameters it starts that program (the
-// parameters are split by the rules of SplitCommandLine); without, it opens the file, folder or address as the user's
+// `operation` is "open", which null and empty mean too, or "explore". With a program and parameters it starts that
+// program, the parameters split by SplitCommandLine; without, it opens the file, folder or address as the user's
 // desktop does. "explorer.exe" with the parameters `/select, "path"` shows the file selected in the file manager.
 BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters);

@@ -8,16 +8,14 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <condition_variable>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
-#include <mutex>
 #include <string>
 #include <thread>
 #include <typeinfo>
 
-// Every log line asks for both ids; the system is asked once.
+// Every log line asks for both ids. The system is asked once: nothing of this program runs in a forked child.
 DWORD GetCurrentProcessId()
 {
     static const DWORD id = DWORD(getpid());
@@ -61,88 +59,6 @@ int64_t QueryPerformanceCounter()
 int64_t QueryPerformanceFrequency()
 {
     return 10'000'000;
-}
-
-namespace {
-
-class Event : public HandleObject {
-public:
-    Event(bool manualReset, bool initialState) : m_manualReset(manualReset), m_set(initialState) {}
-
-    void Set()
-    {
-        // Notified under the lock: a released waiter may close the event at once.
-        const std::lock_guard lock(m_mutex);
-        m_set = true;
-        if (m_manualReset)
-            m_changed.notify_all();
-        else
-            m_changed.notify_one();
-    }
-
-    void Reset()
-    {
-        const std::lock_guard lock(m_mutex);
-        m_set = false;
-    }
-
-    bool Wait(DWORD milliseconds)
-    {
-        std::unique_lock lock(m_mutex);
-        const auto isSet = [this] { return m_set; };
-        if (milliseconds == INFINITE)
-            m_changed.wait(lock, isSet);
-        else if (!m_changed.wait_for(lock, std::chrono::milliseconds(milliseconds), isSet))
-            return false;
-        if (!m_manualReset)
-            m_set = false;
-        return true;
-    }
-
-private:
-    std::mutex m_mutex;
-    std::condition_variable m_changed;
-    const bool m_manualReset;
-    bool m_set;
-};
-
-Event* EventFromHandle(HANDLE handle)
-{
-    Event* event = handle && handle != INVALID_HANDLE_VALUE ? dynamic_cast<Event*>(handle) : nullptr;
-    if (!event)
-        FailWith(ERROR_INVALID_HANDLE);
-    return event;
-}
-
-} // namespace
-
-HANDLE CreateEventW(BOOL manualReset, BOOL initialState)
-{
-    return new Event(manualReset != FALSE, initialState != FALSE);
-}
-
-BOOL SetEvent(HANDLE event)
-{
-    Event* const object = EventFromHandle(event);
-    if (object)
-        object->Set();
-    return object != nullptr;
-}
-
-BOOL ResetEvent(HANDLE event)
-{
-    Event* const object = EventFromHandle(event);
-    if (object)
-        object->Reset();
-    return object != nullptr;
-}
-
-DWORD WaitForSingleObject(HANDLE event, DWORD milliseconds)
-{
-    Event* const object = EventFromHandle(event);
-    if (!object)
-        return WAIT_FAILED;
-    return object->Wait(milliseconds) ? WAIT_OBJECT_0 : WAIT_TIMEOUT;
 }
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-// Time, threads' ids, events and named mutexes. Locks and condition variables come from the C++ library.
+// Time, threads' ids and named mutexes. Locks and condition variables come from the C++ library.
 
 #include "platform/errors.h"
 #include "platform/handle.h"
@@ -19,15 +19,6 @@ FILETIME GetSystemTimePreciseAsFileTime();
 BOOL FileTimeToLocalFileTime(const FILETIME* universal, FILETIME* local);
 BOOL FileTimeToSystemTime(const FILETIME* time, SYSTEMTIME* parts);
 BOOL SystemTimeToFileTime(const SYSTEMTIME* parts, FILETIME* time); // invalid parts fail and leave the target alone
-
-constexpr DWORD WAIT_OBJECT_0 = 0;
-constexpr DWORD WAIT_TIMEOUT = 258;
-constexpr DWORD WAIT_FAILED = 0xFFFFFFFF;
-
-HANDLE CreateEventW(BOOL manualReset, BOOL initialState);
-BOOL SetEvent(HANDLE event);
-BOOL ResetEvent(HANDLE event);
-DWORD WaitForSingleObject(HANDLE event, DWORD milliseconds);
 
 // A name that one process of this user holds at a time. It goes with its owner, however that ends, and is not
 // inherited. CreateMutexW sets the last error to ERROR_ALREADY_EXISTS (else 0) when another process holds the name;

@@ -36,7 +36,7 @@ constexpr BOOL TRUE = 1;
 constexpr DWORD INFINITE = 0xFFFFFFFF;
 constexpr size_t MAX_PATH = 260;
 
-// Anything that CloseHandle closes: files, events, mutexes. The objects behind it derive from HandleObject (handle.h).
+// Anything that CloseHandle closes: files and named mutexes. The objects behind it derive from HandleObject (handle.h).
 struct HandleObject;
 using HANDLE = HandleObject*;
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(intptr_t(-1));

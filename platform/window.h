@@ -451,7 +451,7 @@ int GetScrollPos(HWND window, int bar);
 constexpr UINT SW_SCROLLCHILDREN = 0x0001;
 constexpr UINT SW_INVALIDATE = 0x0002;
 constexpr UINT SW_ERASE = 0x0004;
-// Moves the children and has the area painted again. Answers 1 (nothing uncovered is known), 2 or 0 for no window.
+// Moves the children and has the area painted again. Answers 0 when there is no such window.
 int ScrollWindowEx(HWND window, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                    UINT flags);
 

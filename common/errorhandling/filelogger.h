@@ -2,8 +2,9 @@
 // Appends log lines to one file, as UTF-16LE without a byte-order mark. Several threads and processes may write at
 // once: each line is one write at the file's end.
 //
-// The file stays open for Logger/KeepOpenInterval and is then opened anew, so that a file that was moved or deleted
-// comes back. A file of Logger/LogFileSizeThresholdMB takes no more lines. Each new file begins with the banner.
+// The file stays open for Logger/KeepOpenInterval and is then opened anew. Only then does a file that was moved or
+// deleted come back, and one that has reached Logger/LogFileSizeThresholdMB take no more lines. Each new file begins
+// with the banner. A full disk may cut a line; those that find no room are lost.
 
 #include "common/errorhandling/logmanager.h"
 #include "platform/files.h"

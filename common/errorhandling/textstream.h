@@ -11,6 +11,9 @@
 #include <string_view>
 #include <type_traits>
 
+template <class Type>
+concept EnumerationType = std::is_enum_v<Type>;
+
 class TextStream {
 public:
     const std::wstring& Text() const { return m_text; }
@@ -43,8 +46,8 @@ public:
     {
         return AppendUnsigned(value);
     }
-    template <class Enumeration>
-    requires std::is_enum_v<Enumeration> TextStream& operator<<(Enumeration value)
+    template <EnumerationType Enumeration>
+    TextStream& operator<<(Enumeration value)
     {
         return *this << static_cast<std::underlying_type_t<Enumeration>>(value);
     }

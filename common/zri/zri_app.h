@@ -24,7 +24,7 @@ struct DpiInfo {
 
 class ZriApplication final : public CMessageFilter {
 public:
-    // Both are for the UI thread, in turns.
+    // Both are for the UI thread, in turns. No slot calls them: app_quit waits for threads that may wait for that slot.
 
     // Without a UI part, as on a console, signals run on the thread that raises them. Raises "app_start". False: some
     // part could not be made, and the log tells why; the rest works.

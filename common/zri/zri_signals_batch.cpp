@@ -58,9 +58,7 @@ LONG SignalBatchBase::deliver()
 
 void SignalBatch::add_param_set(SignalParamsPtr params)
 {
-    std::erase_if(m_argumentSets,
-                  [&](const SignalParamsPtr& other) { return other->signature_id() == params->signature_id(); });
-    m_argumentSets.push_back(std::move(params));
+    replace_same_types(m_argumentSets, {std::move(params)});
 }
 
 void SignalBatch::set_target(void* object, const std::wstring& slotName)
@@ -70,10 +68,8 @@ void SignalBatch::set_target(void* object, const std::wstring& slotName)
     // Kept with the signal, not with the slot: several signals may reach one slot with arguments of their own.
     SignalParamsList arguments = m_argumentSets;
     std::erase(arguments, empty_params());
-    if (SignalSlotHolder* const holder = signal_slot_holder())
-        holder->set_params(m_sender, m_name, arguments);
     if (SignalGraph* const graph = signal_graph())
-        graph->connect(m_sender, m_name, object, slotName);
+        graph->connect(m_sender, m_name, object, slotName, arguments);
 }
 
 void SignalBatch::set_signal_options(bool post, bool send, LONG timeOut)

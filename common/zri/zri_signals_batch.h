@@ -8,6 +8,10 @@
 // the slots run on the UI thread all the same, and a thread that sends waits for them. So never send while holding a
 // lock that a slot may want; post instead. Once the application has quit, signals of other threads go nowhere.
 //
+// The way of a signal: its batch chooses the thread, goes there as a window message (zri_signals_utils.h), follows the
+// sender's connections (zri_signals_graph.h) and calls the slots (zri_signals_batch_utils.h). To write slots see
+// zri_signals_slots.h; to make a class take part, zri_signals_impl.h.
+//
 // Results: S_OK when the slots ran (or the signal was queued), S_FALSE when nothing could run, else what the first slot
 // answered that did not answer 0. What a slot throws is reported by its object and counts as 0.
 

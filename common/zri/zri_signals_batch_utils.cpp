@@ -29,7 +29,7 @@ private:
         LOG(DBG2, L"ZRI: SIGNAL: '" << name << L"' (0x" << object << L")");
         if (!object)
             LOG(WARN, L"ZRI: SIGNAL: '" << name << L"'  object is null");
-        Replace(argumentSets, m_holder.stored_argument_sets(object, name));
+        replace_same_types(argumentSets, signal.arguments);
         const bool called = CallSlots(object, name, argumentSets);
         if (!called && isTarget && signal.targets.empty())
             LOG(DBG, L"ZRI: SIGNAL: '" << name << L"' (0x" << object << L") leaf signal - slot not called");
@@ -51,15 +51,6 @@ private:
             batch.add_param_set(params);
         batch.post_with_time_out(target.options.time_out);
         return false;
-    }
-
-    static void Replace(SignalParamsList& argumentSets, const SignalParamsList& kept)
-    {
-        for (const SignalParamsPtr& params : kept)
-            std::erase_if(argumentSets, [&](const SignalParamsPtr& other) {
-                return other->signature_id() == params->signature_id();
-            });
-        argumentSets.insert(argumentSets.end(), kept.begin(), kept.end());
     }
 
     // Whether there was a slot. Its answer is the walk's result, for now.

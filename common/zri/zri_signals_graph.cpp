@@ -30,10 +30,15 @@ void SignalGraph::Connect(Vertex& source, Vertex& target)
         source.targets.push_back(&target);
 }
 
-void SignalGraph::connect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName)
+void SignalGraph::connect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName,
+                          const SignalParamsList& arguments)
 {
+    SignalParamsList replaced;
     std::lock_guard lock(m_mutex);
-    Connect(FindOrAdd(source, signalName), FindOrAdd(target, targetName));
+    Vertex& signal = FindOrAdd(source, signalName);
+    replaced = signal.arguments;
+    replace_same_types(signal.arguments, arguments);
+    Connect(signal, FindOrAdd(target, targetName));
 }
 
 void SignalGraph::disconnect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName)
@@ -81,6 +86,7 @@ bool SignalGraph::signal_exists(void* object, const std::wstring& name) const
 
 bool SignalGraph::remove_object(void* object)
 {
+    decltype(m_objects)::node_type removed;
     std::lock_guard lock(m_mutex);
     const auto vertices = m_objects.find(object);
     if (vertices == m_objects.end())
@@ -91,12 +97,13 @@ bool SignalGraph::remove_object(void* object)
         for (Vertex* target : vertex->targets)
             target->sources.erase(vertex.get());
     }
-    m_objects.erase(vertices);
+    removed = m_objects.extract(vertices);
     return true;
 }
 
 void SignalGraph::copy_object(void* from, void* to)
 {
+    SignalParamsList replaced;
     std::lock_guard lock(m_mutex);
     const auto vertices = m_objects.find(from);
     if (from == to || vertices == m_objects.end())
@@ -108,12 +115,16 @@ void SignalGraph::copy_object(void* from, void* to)
         return vertex->options.target == from ? *Find(to, vertex->options.name) : *vertex;
     };
     for (Vertex* original : originals) {
-        if (Find(to, original->options.name))
-            continue;
+        const bool isNew = !Find(to, original->options.name);
         Vertex& copy = FindOrAdd(to, original->options.name);
-        copy.options = original->options;
-        copy.options.target = to;
-        copy.options.disabled = false;
+        if (isNew) {
+            copy.options = original->options;
+            copy.options.target = to;
+            copy.options.disabled = false;
+        }
+        replaced.insert(replaced.end(), copy.arguments.begin(), copy.arguments.end());
+        for (const SignalParamsPtr& params : original->arguments) // of several with the same types the last one stays
+            replace_same_types(copy.arguments, {params});
     }
     // All the targets first: they keep the order of connection.
     for (Vertex* original : originals)
@@ -135,8 +146,9 @@ void SignalGraph::replace_object(void* from, void* to)
 
 void SignalGraph::clear()
 {
+    decltype(m_objects) removed;
     std::lock_guard lock(m_mutex);
-    m_objects.clear();
+    m_objects.swap(removed);
 }
 
 CallGraph SignalGraph::call_graph(void* object, const std::wstring& name) const
@@ -156,7 +168,7 @@ SignalOptions SignalGraph::signal_options(void* object, const std::wstring& name
 
 CallGraph SignalGraph::MakeTree(const Vertex& vertex, std::vector<const Vertex*>& path)
 {
-    CallGraph tree{vertex.options, {}};
+    CallGraph tree{vertex.options, {}, vertex.arguments};
     path.push_back(&vertex);
     for (const Vertex* target : vertex.targets)
         if (std::ranges::find(path, target) == path.end())

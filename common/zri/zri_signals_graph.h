@@ -3,8 +3,11 @@
 //
 // A vertex is a named signal or slot of one object; what has connections of its own is raised, what has none is called,
 // and one vertex may do both. Objects are known by their address alone and never touched. Any thread may call.
+//
+// A signal keeps arguments of its connections. They may own the last reference to something that has connections
+// itself, so they are never released under the lock.
 
-#include "platform/types.h"
+#include "common/zri/zri_signals_params.h"
 
 #include <memory>
 #include <mutex>
@@ -27,12 +30,15 @@ struct SignalOptions {
 struct CallGraph {
     SignalOptions options;
     std::vector<CallGraph> targets;
+    SignalParamsList arguments{}; // kept for the signal
 };
 
 class SignalGraph {
 public:
-    // Connecting again changes nothing, and nothing connects to itself.
-    void connect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName);
+    // Connecting again changes nothing but the arguments, and nothing connects to itself. The signal keeps the
+    // arguments, in place of those with the same types.
+    void connect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName,
+                 const SignalParamsList& arguments = {});
     void disconnect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName);
 
     // False, with a warning, when there is no such signal.
@@ -41,7 +47,7 @@ public:
 
     bool signal_exists(void* object, const std::wstring& name) const;
     bool remove_object(void* object); // with all its connections
-    // Gives `to` the connections of `from`; those inside `from` are made inside `to`.
+    // Gives `to` the connections and arguments of `from`; connections inside `from` are made inside `to`.
     void copy_object(void* from, void* to);
     void replace_object(void* from, void* to); // the same, without what `to` had
     void clear();
@@ -53,6 +59,7 @@ public:
 private:
     struct Vertex {
         SignalOptions options;
+        SignalParamsList arguments;
         std::vector<Vertex*> targets; // in the order of connection
         std::unordered_set<Vertex*> sources;
     };

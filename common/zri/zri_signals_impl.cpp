@@ -102,22 +102,16 @@ void forget_object(void* object)
 {
     if (SignalGraph* const graph = signal_graph())
         graph->remove_object(object);
-    if (SignalSlotHolder* const holder = signal_slot_holder())
-        holder->remove_all_params(object);
 }
 
 void copy_object_signals(void* from, void* to)
 {
-    if (SignalSlotHolder* const holder = signal_slot_holder())
-        holder->copy_params(from, to);
     if (SignalGraph* const graph = signal_graph())
         graph->copy_object(from, to);
 }
 
 void replace_object_signals(void* from, void* to)
 {
-    if (SignalSlotHolder* const holder = signal_slot_holder())
-        holder->replace_params(from, to);
     if (SignalGraph* const graph = signal_graph())
         graph->replace_object(from, to);
 }

@@ -135,6 +135,9 @@ private:
 using SignalParamsPtr = std::shared_ptr<const ISignalParams>;
 using SignalParamsList = std::vector<SignalParamsPtr>;
 
+// Appends the new sets; those that the list had with the same argument types go.
+void replace_same_types(SignalParamsList& list, const SignalParamsList& newSets);
+
 class NodeSignalParams final : public ISignalParams {
 public:
     template <class... Args>

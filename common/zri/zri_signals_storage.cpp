@@ -63,10 +63,8 @@ bool SignalSlotHolder::add_object_slot(void* object, SlotHandle slot)
 
 bool SignalSlotHolder::remove_object(void* object)
 {
-    decltype(m_participants)::node_type removed;
     std::lock_guard lock(m_mutex);
-    removed = m_participants.extract(object);
-    return !removed.empty();
+    return m_participants.erase(object) != 0;
 }
 
 bool SignalSlotHolder::is_object_alive(void* object) const
@@ -127,76 +125,15 @@ bool SignalSlotHolder::has_slot(void* object, const std::wstring& name) const
            AnySlots(participant->second, [&](const Slots& slots) { return slots.contains(name); });
 }
 
-void SignalSlotHolder::set_params(void* object, const std::wstring& signal, const SignalParamsList& params)
-{
-    if (params.empty())
-        return;
-    std::vector<StoredParams> replaced;
-    std::lock_guard lock(m_mutex);
-    std::vector<StoredParams>& stored = m_params[object];
-    const auto staying = std::stable_partition(stored.begin(), stored.end(), [&](const StoredParams& entry) {
-        return entry.signal != signal || std::ranges::none_of(params, [&](const SignalParamsPtr& set) {
-                   return set->signature_id() == entry.params->signature_id();
-               });
-    });
-    replaced.assign(std::move_iterator(staying), std::move_iterator(stored.end()));
-    stored.erase(staying, stored.end());
-    for (const SignalParamsPtr& set : params)
-        stored.push_back({signal, set});
-}
-
-SignalParamsList SignalSlotHolder::stored_argument_sets(void* object, const std::wstring& signal) const
-{
-    SignalParamsList found;
-    std::lock_guard lock(m_mutex);
-    if (const auto stored = m_params.find(object); stored != m_params.end())
-        for (const StoredParams& entry : stored->second)
-            if (entry.signal == signal)
-                found.push_back(entry.params);
-    return found;
-}
-
-bool SignalSlotHolder::remove_all_params(void* object)
-{
-    decltype(m_params)::node_type removed;
-    std::lock_guard lock(m_mutex);
-    removed = m_params.extract(object);
-    return !removed.empty();
-}
-
-void SignalSlotHolder::copy_params(void* from, void* to)
-{
-    std::vector<StoredParams> stored;
-    {
-        std::lock_guard lock(m_mutex);
-        if (const auto found = m_params.find(from); found != m_params.end())
-            stored = found->second;
-    }
-    for (const StoredParams& entry : stored)
-        set_params(to, entry.signal, {entry.params});
-}
-
-void SignalSlotHolder::replace_params(void* from, void* to)
-{
-    if (from == to)
-        return;
-    remove_all_params(to);
-    copy_params(from, to);
-}
-
 void SignalSlotHolder::clear()
 {
-    decltype(m_params) params;
-    decltype(m_participants) participants;
-    decltype(m_classes) classes;
     std::lock_guard lock(m_mutex);
-    m_params.swap(params);
-    m_participants.swap(participants);
-    m_classes.swap(classes);
+    m_participants.clear();
+    m_classes.clear();
 }
 
 bool SignalSlotHolder::is_empty() const
 {
     std::lock_guard lock(m_mutex);
-    return m_participants.empty() && m_params.empty();
+    return m_participants.empty();
 }

@@ -1,9 +1,7 @@
 #pragma once
-// Who takes part in signals: which slots an object has, through its classes and on its own, and which arguments are
-// kept for its signals.
+// Who takes part in signals, and which slots an object has: through its classes and on its own.
 //
-// Objects are known by their address alone and never touched. Any thread may call. What is taken out is destroyed after
-// the lock is released: arguments may own the last reference to something that takes part in signals itself.
+// Objects are known by their address alone and never touched. Any thread may call.
 
 #include "common/zri/zri_signals_slots.h"
 
@@ -32,15 +30,8 @@ public:
     SlotHandle find_slot(void* object, const std::wstring& name, uint32_t signatureId, uint64_t newestObject) const;
     bool has_slot(void* object, const std::wstring& name) const; // with whatever arguments
 
-    // Arguments that are kept for a signal of an object; new ones replace those with the same types.
-    void set_params(void* object, const std::wstring& signal, const SignalParamsList& params);
-    SignalParamsList stored_argument_sets(void* object, const std::wstring& signal) const;
-    bool remove_all_params(void* object);
-    void copy_params(void* from, void* to);
-    void replace_params(void* from, void* to); // the same, without what `to` had
-
     void clear();
-    bool is_empty() const; // no object and no arguments; classes stay
+    bool is_empty() const; // no object; classes stay
 
 private:
     using Slots = std::unordered_multimap<std::wstring, SlotHandle>; // by name; once for each list of argument types
@@ -49,10 +40,6 @@ private:
         uint64_t number = 0;
         std::vector<std::wstring> classNames;
         Slots slots;
-    };
-    struct StoredParams {
-        std::wstring signal;
-        SignalParamsPtr params;
     };
 
     Participant& GetParticipant(void* object);
@@ -64,5 +51,4 @@ private:
     uint64_t m_newestObject = 0;
     std::unordered_map<std::wstring, Slots> m_classes;
     std::unordered_map<void*, Participant> m_participants;
-    std::unordered_map<void*, std::vector<StoredParams>> m_params;
 };

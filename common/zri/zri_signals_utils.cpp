@@ -11,11 +11,11 @@ SignalBatchPtr adopt_signal(LPARAM lParam)
 
 LONG hand_to_window(SignalBatchPtr batch, HWND window)
 {
-    static const bool hooked = [] {
+    [[maybe_unused]] static const bool hooked = [] {
         SetUndeliveredMessageHook(WM_ZRI_SIGNAL, [](const MSG& message) { adopt_signal(message.lParam); });
         return true;
     }();
-    if (!hooked || !window)
+    if (!window)
         return S_FALSE;
     const LPARAM lParam = reinterpret_cast<LPARAM>(batch.get());
     LRESULT result = S_OK;

@@ -7,8 +7,9 @@
 //
 // Any thread may call them at any time. Outside of initialisation and shutdown they answer COMPONENTS_E_NOT_INITIALIZED
 // and touch nothing. One thread initialises or shuts down at a time: a component that is made or ended by it must not
-// wait for another thread that does either. An exception that escapes a component here ends the process: nobody could
-// know what state the library is in. componentlookup.h has the typed forms.
+// wait for another thread that does either, and a subscriber must do neither while it is told that the application
+// runs, for the shutdown waits for it. An exception that escapes a component here ends the process: nobody could know
+// what state the library is in. componentlookup.h has the typed forms.
 
 #include "general/componentslib/componentmanagers.h"
 

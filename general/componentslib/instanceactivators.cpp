@@ -4,6 +4,8 @@
 #include "general/componentslib/componentslib.h"
 #include "general/datalayer/nodedump.h"
 
+#include <mutex>
+
 namespace {
 
 CComponentPtr<IComponentBase> CreateInstance(const std::wstring& alias, const HVNodePtr& configuration,
@@ -15,15 +17,48 @@ CComponentPtr<IComponentBase> CreateInstance(const std::wstring& alias, const HV
     return instance;
 }
 
-struct CreationMark {
-    explicit CreationMark(bool& creating) : m_creating(creating) { m_creating = true; }
-    ~CreationMark() { m_creating = false; }
-
-private:
-    bool& m_creating;
-};
+std::mutex turnsMutex; // guards the turns of all activators; never held while anything is created or released
 
 } // namespace
+
+struct CPermanentActivator::Thread {
+    static thread_local Thread current;
+
+    const CPermanentActivator* awaited = nullptr; // where it waits for its turn
+};
+
+thread_local CPermanentActivator::Thread CPermanentActivator::Thread::current;
+
+// One thread at a time has it. One that would wait for itself, however many others stand between, fails instead.
+class CPermanentActivator::Turn {
+public:
+    explicit Turn(CPermanentActivator& activator) : m_activator(activator)
+    {
+        std::unique_lock lock(turnsMutex);
+        while (m_activator.m_thread) {
+            for (const CPermanentActivator* next = &m_activator; next && next->m_thread; next = next->m_thread->awaited)
+                if (next->m_thread == &Thread::current)
+                    ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
+            Thread::current.awaited = &m_activator;
+            m_activator.m_turnEnded.wait(lock);
+            Thread::current.awaited = nullptr;
+        }
+        m_activator.m_thread = &Thread::current;
+    }
+
+    ~Turn()
+    {
+        const std::lock_guard lock(turnsMutex);
+        m_activator.m_thread = nullptr;
+        m_activator.m_turnEnded.notify_all();
+    }
+
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+
+private:
+    CPermanentActivator& m_activator;
+};
 
 CTransientActivator::CTransientActivator(std::wstring componentAlias, HVNodePtr configuration)
     : m_componentAlias(std::move(componentAlias))
@@ -61,8 +96,8 @@ CComponentPtr<IComponentBase> CPermanentActivator::Activate(IInstancesContainer&
     LOG(DBG3, L"IID=" << interfaceId);
     LOG(DBG2, L"Config (top node): " << HVNodeDump(m_configuration, false));
 
-    CComponentPtr<IComponentBase> instance; // one that cannot be registered is released after the lock
-    const std::lock_guard lock(m_mutex);
+    CComponentPtr<IComponentBase> instance; // one that cannot be registered is released after the turn
+    const Turn turn(*this);
     const HRES found =
         container.GetNamedInstance(m_instanceName.c_str(), interfaceId, reinterpret_cast<void**>(&instance));
     found.ThrowIfFailedExcept(HRESULT_FROM_WIN32(ERROR_NOT_FOUND));
@@ -71,9 +106,6 @@ CComponentPtr<IComponentBase> CPermanentActivator::Activate(IInstancesContainer&
         HRX hr = container.IsShuttingDown(&shuttingDown);
         if (shuttingDown)
             ThrowHR(COMPONENTS_E_SHUTTING_DOWN);
-        if (m_creating)
-            ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
-        const CreationMark mark(m_creating);
         instance = CreateInstance(m_componentAlias, m_configuration, interfaceId);
         hr = container.SetNamedInstance(m_instanceName.c_str(), instance.Get(), m_registration, nullptr);
     }

@@ -5,7 +5,7 @@
 #include "general/componentslib/componentmanagers.h"
 #include "general/datalayer/hvnodeptr.h"
 
-#include <mutex>
+#include <condition_variable>
 #include <string>
 
 class IInstanceActivator {
@@ -35,14 +35,17 @@ public:
                         IInstancesContainer::Flags registration);
 
     // COMPONENTS_E_SHUTTING_DOWN when the container is ending and does not have the instance; ERROR_INVALID_STATE, as
-    // an HRESULT, when the instance needs itself to be created.
+    // an HRESULT, when the instance needs itself to be created, also by way of others that other threads create.
     CComponentPtr<IComponentBase> Activate(IInstancesContainer& container, REFIID interfaceId) override;
 
 private:
+    struct Thread;
+    class Turn;
+
     const std::wstring m_instanceName;
     const std::wstring m_componentAlias;
     const HVNodePtr m_configuration;
     const IInstancesContainer::Flags m_registration;
-    std::recursive_mutex m_mutex; // held from the look-up to the registration
-    bool m_creating = false;
+    Thread* m_thread = nullptr; // whose turn it is, from the look-up to the registration
+    std::condition_variable m_turnEnded;
 };

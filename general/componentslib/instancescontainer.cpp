@@ -51,23 +51,27 @@ HRESULT CInstancesContainer::SetNamedInstance(const wchar_t* name, IComponentBas
         if (flags & ~uint32_t(Weak))
             ThrowHR(E_NOTIMPL);
 
-        Entry entry; // holds the former instance after the exchange, and releases it without the lock
+        Entries added;
         if (instance && (flags & Weak))
-            entry.weakReference = QueryWeakReference(instance);
-        else
-            entry.instance = instance;
+            added.push_back({name, {nullptr, QueryWeakReference(instance)}});
+        else if (instance)
+            added.push_back({name, {instance, nullptr}});
+        Entries former; // released without the lock
         {
             const std::lock_guard lock(m_mutex);
-            if (instance) {
-                entry.registration = ++m_registrations;
-                std::swap(m_entries[name], entry);
-            } else if (const auto found = m_entries.find(std::wstring_view(name)); found != m_entries.end()) {
-                entry = std::move(found->second);
-                m_entries.erase(found);
+            if (const auto known = m_entriesByName.find(std::wstring_view(name)); known != m_entriesByName.end()) {
+                former.splice(former.begin(), m_entries, known->second);
+                if (instance)
+                    known->second = added.begin();
+                else
+                    m_entriesByName.erase(known);
+            } else if (instance) {
+                m_entriesByName.emplace(name, added.begin());
             }
+            m_entries.splice(m_entries.begin(), added);
         }
         if (previous)
-            *previous = entry.Resolve().Detach();
+            *previous = former.empty() ? nullptr : former.front().second.Resolve().Detach();
     };
     return TracedOperation(L"CInstancesContainer::SetNamedInstance", body, DBG3, DBG3);
 }
@@ -81,14 +85,14 @@ HRESULT CInstancesContainer::GetNamedInstance(const wchar_t* name, REFIID interf
         Entry entry;
         {
             const std::lock_guard lock(m_mutex);
-            const auto found = m_entries.find(std::wstring_view(name));
-            if (found == m_entries.end())
+            const auto found = m_entriesByName.find(std::wstring_view(name));
+            if (found == m_entriesByName.end())
                 return HRESULT_FROM_WIN32(ERROR_NOT_FOUND);
-            entry = found->second;
+            entry = found->second->second;
         }
         const CComponentPtr<IComponentBase> instance = entry.Resolve();
         if (!instance) {
-            Forget(name, entry);
+            ForgetDead(name, entry);
             return HRESULT_FROM_WIN32(ERROR_NOT_FOUND);
         }
         HRX hr = instance->QueryInterface(interfaceId, out);
@@ -98,30 +102,27 @@ HRESULT CInstancesContainer::GetNamedInstance(const wchar_t* name, REFIID interf
 }
 
 // Another instance may have got the name in the meantime.
-void CInstancesContainer::Forget(std::wstring_view name, const Entry& entry)
+void CInstancesContainer::ForgetDead(std::wstring_view name, const Entry& entry)
 {
     const std::lock_guard lock(m_mutex);
-    const auto found = m_entries.find(name);
-    if (found != m_entries.end() && found->second.registration == entry.registration)
-        m_entries.erase(found); // not the last reference: `entry` has another one
+    const auto found = m_entriesByName.find(name);
+    if (found == m_entriesByName.end() || found->second->second.weakReference != entry.weakReference)
+        return;
+    m_entries.erase(found->second); // not the last reference: `entry` has another one
+    m_entriesByName.erase(found);
 }
 
-std::vector<CInstancesContainer::NamedEntry> CInstancesContainer::CopyEntries() const
+CInstancesContainer::Entries CInstancesContainer::CopyEntries() const
 {
-    std::vector<NamedEntry> entries;
-    {
-        const std::lock_guard lock(m_mutex);
-        entries.assign(m_entries.begin(), m_entries.end());
-    }
-    std::ranges::sort(entries, std::greater(), [](const NamedEntry& entry) { return entry.second.registration; });
-    return entries;
+    const std::lock_guard lock(m_mutex);
+    return m_entries;
 }
 
 HRESULT CInstancesContainer::Shutdown()
 {
     const auto body = [&] {
         m_shuttingDown = true;
-        std::vector<CComponentPtr<IShutdown>> asked;
+        AskedInstances asked;
         while (ShutdownInstances(CopyEntries(), asked)) {
         }
         while (const std::optional<NamedEntry> newest = TakeNewest()) {
@@ -133,15 +134,14 @@ HRESULT CInstancesContainer::Shutdown()
 }
 
 // The last of the entries first. False when there was none left that had not been asked.
-bool CInstancesContainer::ShutdownInstances(const std::vector<NamedEntry>& entries,
-                                            std::vector<CComponentPtr<IShutdown>>& asked)
+bool CInstancesContainer::ShutdownInstances(const Entries& entries, AskedInstances& asked)
 {
     std::vector<std::pair<std::wstring, CComponentPtr<IShutdown>>> pending;
     for (const auto& [name, entry] : entries) {
         CComponentPtr<IShutdown> instance;
-        if (FAILED(entry.Resolve().QueryInterface(instance)) || std::ranges::count(asked, instance) != 0)
+        if (FAILED(entry.Resolve().QueryInterface(instance)) || !asked.addresses.insert(instance.Get()).second)
             continue;
-        asked.push_back(instance);
+        asked.instances.push_back(instance);
         pending.emplace_back(name, instance);
     }
     for (const auto& [name, instance] : std::views::reverse(pending)) {
@@ -155,11 +155,10 @@ bool CInstancesContainer::ShutdownInstances(const std::vector<NamedEntry>& entri
 std::optional<CInstancesContainer::NamedEntry> CInstancesContainer::TakeNewest()
 {
     const std::lock_guard lock(m_mutex);
-    const auto newest =
-        std::ranges::max_element(m_entries, {}, [](const auto& item) { return item.second.registration; });
-    if (newest == m_entries.end())
+    if (m_entries.empty())
         return std::nullopt;
-    NamedEntry taken(newest->first, std::move(newest->second));
-    m_entries.erase(newest);
-    return taken;
+    NamedEntry newest = std::move(m_entries.front());
+    m_entries.pop_front();
+    m_entriesByName.erase(newest.first);
+    return newest;
 }

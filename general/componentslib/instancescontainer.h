@@ -7,11 +7,13 @@
 #include "general/componentslib/componentmanagers.h"
 #include "general/componentslib/componentobject.h"
 
+#include <list>
 #include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 class CActivatorsContainer;
@@ -39,19 +41,25 @@ private:
 
         CComponentPtr<IComponentBase> instance;
         CComponentPtr<IWeakReference> weakReference; // instead of the instance
-        uint64_t registration = 0;                   // counts up: the order in which the instances came
     };
     using NamedEntry = std::pair<std::wstring, Entry>;
+    using Entries = std::list<NamedEntry>;
 
-    std::vector<NamedEntry> CopyEntries() const; // the newest first
+    // Those that a shutdown has asked. They are kept, so that no later instance has the address of one.
+    struct AskedInstances {
+        std::vector<CComponentPtr<IShutdown>> instances;
+        std::unordered_set<IShutdown*> addresses;
+    };
+
+    Entries CopyEntries() const;
     std::optional<NamedEntry> TakeNewest();
-    void Forget(std::wstring_view name, const Entry& entry);
-    static bool ShutdownInstances(const std::vector<NamedEntry>& entries, std::vector<CComponentPtr<IShutdown>>& asked);
+    void ForgetDead(std::wstring_view name, const Entry& entry);
+    static bool ShutdownInstances(const Entries& entries, AskedInstances& asked);
 
     const std::wstring m_scopeTag;
     const std::shared_ptr<CActivatorsContainer> m_activators;
     std::atomic<bool> m_shuttingDown{false};
     mutable std::mutex m_mutex;
-    std::map<std::wstring, Entry, std::less<>> m_entries;
-    uint64_t m_registrations = 0;
+    Entries m_entries; // the newest first
+    std::map<std::wstring, Entries::iterator, std::less<>> m_entriesByName;
 };

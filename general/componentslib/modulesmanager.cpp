@@ -78,6 +78,9 @@ void CModulesManager::LoadComponentModule(REFGUID componentId)
 CComponentPtr<IComponentBase> CModulesManager::CreateInstanceInternal(REFGUID componentId, REFIID interfaceId,
                                                                       IHVNode* configuration)
 {
+    LOG(DBG2, L"compid=" << componentId);
+    LOG(DBG3, L"iid=" << interfaceId);
+    LOG(DBG3, L"config=" << HVNodeDump(configuration));
     const LockedModule library = GetComponentModule(componentId);
     IComponentsModule* const module = library ? library.get() : GetModuleObject();
     CComponentPtr<IComponentBase> instance;
@@ -99,15 +102,11 @@ HRESULT CModulesManager::CreateInstance(REFGUID componentId, IHVNode* configurat
 {
     const TraceScope trace(DBG2, L"CModulesManager::CreateInstance");
     try {
-        LOG(DBG2, L"compid=" << componentId);
-        LOG(DBG3, L"iid=" << interfaceId);
-        LOG(DBG3, L"config=" << HVNodeDump(configuration));
         CheckPointerOrThrow(out);
         *out = CreateInstanceInternal(componentId, interfaceId, configuration).Detach();
         return S_OK;
     } catch (...) {
-        LogCurrentException(L"CreateInstance(" + GuidToString(componentId) + L")");
-        return ReportCurrentException();
+        return ReportFailedOperation(L"CreateInstance(" + GuidToString(componentId) + L")");
     }
 }
 
@@ -117,17 +116,12 @@ HRESULT CModulesManager::CreateInstanceByAlias(const wchar_t* alias, IHVNode* co
     const TraceScope trace(DBG2, L"CModulesManager::CreateInstanceByAlias");
     try {
         LOG(DBG2, L"alias=" << alias);
-        LOG(DBG3, L"iid=" << interfaceId);
-        LOG(DBG3, L"config=" << HVNodeDump(configuration));
         CheckPointerOrThrow(alias);
         CheckPointerOrThrow(out);
-        const GUID componentId = FindComponentId(alias);
-        LOG(DBG2, L"compid=" << componentId);
-        *out = CreateInstanceInternal(componentId, interfaceId, configuration).Detach();
+        *out = CreateInstanceInternal(FindComponentId(alias), interfaceId, configuration).Detach();
         return S_OK;
     } catch (...) {
-        LogCurrentException(std::wstring(L"CreateInstanceByAlias(") + (alias ? alias : L"(null)") + L")");
-        return ReportCurrentException();
+        return ReportFailedOperation(std::wstring(L"CreateInstanceByAlias(") + (alias ? alias : L"(null)") + L")");
     }
 }
 

@@ -201,8 +201,7 @@ HRESULT CNamedInstanceMgr::GetNamedInstance(const wchar_t* name, const wchar_t* 
         *out = instance.Detach();
         return S_OK;
     } catch (...) {
-        const std::wstring operation = std::wstring(L"GetNamedInstance(") + (name ? name : L"(null)") + L")";
-        return ReportFailedOperation(operation.c_str(), DBG, std::source_location::current());
+        return ReportFailedOperation(std::wstring(L"GetNamedInstance(") + (name ? name : L"(null)") + L")", DBG);
     }
 }
 

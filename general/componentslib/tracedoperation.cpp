@@ -1,6 +1,6 @@
 #include "general/componentslib/tracedoperation.h"
 
-HRESULT ReportFailedOperation(const wchar_t* operation, int severity, std::source_location place) noexcept
+HRESULT ReportFailedOperation(std::wstring_view operation, int severity, std::source_location place) noexcept
 {
     if (IsLogEnabled(severity)) {
         TextStream text;

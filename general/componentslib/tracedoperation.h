@@ -9,10 +9,12 @@
 #include "common/errorhandling/errorhandling.h"
 
 #include <source_location>
+#include <string_view>
 #include <type_traits>
 
 // Only inside a catch block: "<operation> failed: <error text>", and the HRESULT for the caller.
-HRESULT ReportFailedOperation(const wchar_t* operation, int severity, std::source_location place) noexcept;
+HRESULT ReportFailedOperation(std::wstring_view operation, int severity = ERR,
+                              std::source_location place = std::source_location::current()) noexcept;
 
 template <class Body>
 HRESULT TracedOperation(const wchar_t* operation, Body&& body, int traceSeverity = DBG, int failureSeverity = ERR,

@@ -7,23 +7,23 @@
 namespace {
 
 struct Blit {
-    DrawingContextPtr target;
-    DrawingContextPtr source;
+    DrawingContext& target;
     QRect area; // on the target, logical
+    Surface& source;
     QRect part; // on the source's surface
-
-    bool Nothing() const { return area.isEmpty() || part.isEmpty(); }
 };
 
-bool Prepare(Blit& blit, HDC target, const QRect& area, HDC source, const QRect& part)
+// Calls draw(const Blit&) when there is anything to draw.
+template <typename Draw>
+BOOL Perform(HDC targetHandle, const QRect& area, HDC sourceHandle, const QRect& part, const Draw& draw)
 {
-    blit.target = FindContext(target);
-    blit.source = FindContext(source);
-    if (!blit.target || !blit.source)
-        return false;
-    blit.area = area;
-    blit.part = part.translated(blit.source->LogicalOrigin());
-    return true;
+    const DrawingContextPtr target = FindContext(targetHandle);
+    const DrawingContextPtr source = FindContext(sourceHandle);
+    if (!target || !source)
+        return FALSE;
+    if (!area.isEmpty() && !part.isEmpty())
+        draw(Blit{*target, area, *source->GetSurface(), part.translated(source->LogicalOrigin())});
+    return TRUE;
 }
 
 // A view of the same pixels without their alpha.
@@ -52,10 +52,11 @@ void DrawUpright(QPainter& painter, const QRect& target, const QImage& pixels, c
     const bool stretched = target.size() != part.size() || painter.worldTransform().type() > QTransform::TxTranslate;
     const PixelScope scope(painter);
     const QRect area = scope.PlaceOf(target);
-    QRect source = ToPixels(part, pixels.devicePixelRatio());
-    if (!stretched && pixels.devicePixelRatio() == scope.Scale())
-        source.setSize(area.size()); // one may be a pixel larger: it is copied all the same
-
+    const QRect source = ToPixels(part, pixels.devicePixelRatio());
+    if (!stretched && pixels.devicePixelRatio() == scope.Scale()) {
+        scope.Copy(area, pixels, source);
+        return;
+    }
     if (area.width() < source.width() || area.height() < source.height()) {
         // The painter alone would skip pixels.
         QImage scaled = pixels.copy(source).scaled(area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
@@ -114,52 +115,41 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
 BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, DWORD operation)
 {
-    Blit blit;
     if (operation != SRCCOPY)
         return FailWith(ERROR_NOT_SUPPORTED);
-    if (!Prepare(blit, target, {x, y, width, height}, source, {sourceX, sourceY, sourceWidth, sourceHeight}))
-        return FALSE;
-    if (blit.Nothing())
-        return TRUE;
-    QPainter& painter = blit.target->Painter();
-    painter.setCompositionMode(QPainter::CompositionMode_Source);
-    DrawSurface(painter, blit.area, *blit.source->GetSurface(), blit.part);
-    painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-    return TRUE;
+    const QRect part(sourceX, sourceY, sourceWidth, sourceHeight);
+    return Perform(target, {x, y, width, height}, source, part, [&](const Blit& blit) {
+        QPainter& painter = blit.target.Painter();
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        DrawSurface(painter, blit.area, blit.source, blit.part);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    });
 }
 
 BOOL TransparentBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
                     int sourceWidth, int sourceHeight, COLORREF transparent)
 {
-    Blit blit;
-    if (!Prepare(blit, target, {x, y, width, height}, source, {sourceX, sourceY, sourceWidth, sourceHeight}))
-        return FALSE;
-    if (blit.Nothing())
-        return TRUE;
-    Surface& surface = *blit.source->GetSurface();
-    surface.EndPainting();
-    DrawPixels(blit.target->Painter(), blit.area, WithoutColor(surface.image, transparent), blit.part);
-    return TRUE;
+    const QRect part(sourceX, sourceY, sourceWidth, sourceHeight);
+    return Perform(target, {x, y, width, height}, source, part, [&](const Blit& blit) {
+        blit.source.EndPainting();
+        DrawPixels(blit.target.Painter(), blit.area, WithoutColor(blit.source.image, transparent), blit.part);
+    });
 }
 
 BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, BLENDFUNCTION blend)
 {
-    Blit blit;
-    if (!Prepare(blit, target, {x, y, width, height}, source, {sourceX, sourceY, sourceWidth, sourceHeight}))
-        return FALSE;
-    if (blit.Nothing())
-        return TRUE;
-    Surface& surface = *blit.source->GetSurface();
-    const double opacity = blend.SourceConstantAlpha / 255.0;
-    if (blend.AlphaFormat == AC_SRC_ALPHA || !surface.image.hasAlphaChannel()) {
-        DrawSurface(blit.target->Painter(), blit.area, surface, blit.part, opacity);
-        return TRUE;
-    }
-    surface.EndPainting();
-    const QImage opaque = WithoutAlpha(surface.image).copy(); // the target may be the same
-    DrawPixels(blit.target->Painter(), blit.area, opaque, blit.part, opacity);
-    return TRUE;
+    const QRect part(sourceX, sourceY, sourceWidth, sourceHeight);
+    return Perform(target, {x, y, width, height}, source, part, [&](const Blit& blit) {
+        const double opacity = blend.SourceConstantAlpha / 255.0;
+        if (blend.AlphaFormat == AC_SRC_ALPHA || !blit.source.image.hasAlphaChannel()) {
+            DrawSurface(blit.target.Painter(), blit.area, blit.source, blit.part, opacity);
+            return;
+        }
+        blit.source.EndPainting();
+        const QImage opaque = WithoutAlpha(blit.source.image).copy(); // the target may be the same
+        DrawPixels(blit.target.Painter(), blit.area, opaque, blit.part, opacity);
+    });
 }
 
 int GetDIBits(HDC, HBITMAP handle, UINT firstLine, UINT lines, void* bits, const BITMAPINFOHEADER* header)

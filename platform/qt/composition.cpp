@@ -1,7 +1,7 @@
 #include "platform/qt/composition.h"
 
+#include "platform/qt/bitmaps.h"
 #include "platform/qt/pixelgrid.h"
-#include "platform/qt/surface.h"
 #include "platform/user/windowtable.h"
 
 #include <ranges>
@@ -14,9 +14,8 @@ void DrawWindow(QPainter& painter, const User::Window& window, QPoint corner, QR
     if (region.isEmpty())
         return;
     if (const auto surface = std::static_pointer_cast<Surface>(window.pixels)) {
-        surface->EndPainting();
         ClipExactly(painter, region);
-        painter.drawImage(corner, surface->image);
+        DrawSurface(painter, surface->Area().translated(corner), *surface, surface->Area());
     }
     const QRegion client = region & ToQRect(window.client).translated(corner);
     const QPoint origin = corner + QPoint(window.client.left, window.client.top);

@@ -57,6 +57,18 @@ QRect PixelScope::PlaceOf(const QRectF& area) const
     return BetweenEdges(m_toPixels.mapRect(area));
 }
 
+void PixelScope::Copy(const QRect& place, const QImage& picture, const QRect& part) const
+{
+    m_painter.drawImage(place, picture, QRect(part.topLeft(), place.size()));
+    const QPoint last = picture.rect().bottomRight();
+    if (place.width() > part.width() && part.right() == last.x())
+        m_painter.drawImage(QRect(place.right(), place.top(), 1, place.height()), picture,
+                            QRect(last.x(), part.top(), 1, place.height()));
+    if (place.height() > part.height() && part.bottom() == last.y())
+        m_painter.drawImage(QRect(place.left(), place.bottom(), place.width(), 1), picture,
+                            QRect(part.left(), last.y(), part.width(), 1));
+}
+
 void FillFrame(QPainter& painter, const QRectF& outside, double width, const QColor& color)
 {
     const PixelScope pixels(painter);

@@ -23,6 +23,9 @@ public:
     PixelScope& operator=(const PixelScope&) = delete;
 
     QRect PlaceOf(const QRectF& area) const; // given as callers count
+    // Draws a part that is as large as the place, but for the pixel by which equal widths differ. Where the picture has
+    // none left for it, the last ones are drawn twice: nothing may be seen through.
+    void Copy(const QRect& place, const QImage& picture, const QRect& part) const;
     double Scale() const { return m_scale; }
 
 private:

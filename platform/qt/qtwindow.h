@@ -3,12 +3,9 @@
 // the user does. No handler of it ever calls a window procedure.
 
 #include "platform/user/host.h"
-#include "platform/user/input.h"
 
 #include <QRegion>
 #include <QWidget>
-
-class QDropEvent;
 
 class QtWindow final : public QWidget, public User::NativeWindow {
 public:
@@ -36,15 +33,8 @@ private:
     void ChooseKind();
     bool IsManaged() const;
     void KeepSize();
-    void Record(User::InputRecord::Kind kind);
-    void RecordMouse(const QMouseEvent& event, User::InputRecord::Kind kind);
-    void RecordWheel(const QWheelEvent& event);
-    void RecordKey(const QKeyEvent& event, User::InputRecord::Kind kind);
-    void RecordText(const QString& text);
-    void RecordPointer(User::InputRecord::Kind kind);
-    void RecordDrop(QDropEvent& event);
 
     const HWND m_window;
-    RECT m_place{};    // as the layer wishes it, also when Qt needs at least one pixel
+    RECT m_place{};    // as the layer wishes it; Qt's may be larger
     QRegion m_changed; // shown with the next paint event
 };

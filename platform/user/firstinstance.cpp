@@ -9,7 +9,6 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-#include <cerrno>
 #include <cstdio>
 #include <set>
 #include <thread>
@@ -102,8 +101,10 @@ void Serve(int listener, const std::wstring& className)
 {
     for (;;) {
         const Socket client(accept4(listener, nullptr, nullptr, SOCK_CLOEXEC));
-        if (client.File() < 0 && errno != EINTR && errno != ECONNABORTED)
-            return;
+        if (client.File() < 0) {
+            Sleep(10); // no file is left for the visitor; one will be
+            continue;
+        }
         client.LimitWaiting();
         char request;
         if (recv(client.File(), &request, 1, 0) != 1)

@@ -35,8 +35,7 @@ public:
     virtual void Restore() = 0;
     virtual void Raise() = 0;
     virtual void Activate() = 0; // asks the system for the keyboard
-    virtual void
-    Demand() = 0; // the same, on behalf of the user: past the rules that keep programs from pushing forward
+    virtual void Demand() = 0;   // the same for the user, past the rules that keep programs from pushing forward
     virtual void SetTitle(const std::wstring& title) = 0;
     virtual void SetOpacity(BYTE alpha) = 0;
     virtual void PixelsChanged(const RECT& area) = 0; // within the window; the screen follows with the next Work

@@ -17,7 +17,7 @@ HWND FindLocalWindow(std::wstring_view className, const wchar_t* title);
 // The calling thread's own window; otherwise null with a last error.
 WindowPtr FindOwnWindow(HWND handle);
 
-void EnterWindow(const WindowPtr& window); // gives it its handle and puts it on top of its siblings
+void EnterWindow(const WindowPtr& window); // gives it its handle and its place: see CreateWindowExW
 void RemoveWindow(Window& window);
 // Windows of a thread that ends disappear without messages.
 void AbandonWindows(MessageQueue& queue);

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <future>
 #include <thread>
 
 namespace {
@@ -65,9 +66,9 @@ protected:
         return m_manager->GetNamedInstance(name, tag, interfaceId, reinterpret_cast<void**>(&instance));
     }
 
-    HRESULT Configure(const std::string& name, const std::string& attributes)
+    HRESULT Configure(const std::string& name, const std::string& attributes, REFGUID componentId = ProbeId)
     {
-        const std::string component = "<a n='Component' v='" + Utf8FromWide(GuidToString(ProbeId)) + "'/>";
+        const std::string component = "<a n='Component' v='" + Utf8FromWide(GuidToString(componentId)) + "'/>";
         return m_manager->AddConfiguration(
             ParseNode("<n n='" + name + "' t='InstanceInfo'>" + component + attributes + "</n>").Get());
     }
@@ -233,12 +234,37 @@ TEST_F(NamedInstanceMgr, InstanceThatNeedsItselfCannotBeMade)
         InstancePtr found;
         return inner = Find(L"circle", nullptr, found);
     });
-    m_manager->AddConfiguration(
-        ParseNode("<n n='circle' t='InstanceInfo'><a n='Component' v='{0F0B7C0A-93F4-4B7B-8D0E-5C6C1B2E4A12}'/></n>")
-            .Get());
+    Configure("circle", "", id);
     InstancePtr found;
     EXPECT_EQ(Find(L"circle", nullptr, found), HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
     EXPECT_EQ(inner, HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
+}
+
+TEST_F(NamedInstanceMgr, ThreadsCannotMakeInstancesThatNeedEachOther)
+{
+    InstancePtr guard;
+    EXPECT_EQ(Enter(L"Global", guard), S_OK);
+    const auto find = [this](const wchar_t* name) {
+        InstancePtr found;
+        return Find(name, nullptr, found);
+    };
+    std::atomic<int> creations{0};
+    const auto needing = [&](const wchar_t* other) {
+        return [&, other](REFIID, void**) {
+            for (++creations; creations < 2;) // each thread is creating one
+                std::this_thread::yield();
+            return find(other);
+        };
+    };
+    const GUID firstId = "{0F0B7C0A-93F4-4B7B-8D0E-5C6C1B2E4A13}"_guid;
+    const GUID secondId = "{0F0B7C0A-93F4-4B7B-8D0E-5C6C1B2E4A14}"_guid;
+    const ComponentRegistration first(firstId, needing(L"second"));
+    const ComponentRegistration second(secondId, needing(L"first"));
+    Configure("first", "", firstId);
+    Configure("second", "", secondId);
+    std::future<HRESULT> other = std::async(std::launch::async, find, L"second");
+    EXPECT_EQ(find(L"first"), HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
+    EXPECT_EQ(other.get(), HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
 }
 
 // Whatever a scope holds when the manager ends has been shut down before it is released.

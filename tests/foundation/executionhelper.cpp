@@ -2,13 +2,11 @@
 
 #include "common/helpers/registrykey.h"
 #include "platform/files.h"
+#include "tests/support/argumentrecorder.h"
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <filesystem>
-#include <fstream>
-#include <thread>
 
 namespace {
 
@@ -62,48 +60,43 @@ TEST(ExecutionHelper, SplitsCommandLines)
         EXPECT_EQ(ExecutionHelper::SplitCommandLine(commandLine), parts) << testing::PrintToString(commandLine);
 }
 
-// A script in the browser's place writes down its arguments.
-class Browser : public testing::Test {
-protected:
-    Browser()
-    {
-        std::filesystem::create_directories(m_folder);
-        std::ofstream(m_folder / "browser")
-            << "#!/bin/sh\nprintf '[%s]' \"$@\" > '" << m_output.string() << ".new'\nmv '" << m_output.string()
-            << ".new' '" << m_output.string() << "'\n";
-        std::filesystem::permissions(m_folder / "browser", std::filesystem::perms::owner_all);
-    }
-
-    std::string Open(const wchar_t* url, const wchar_t* parameters)
-    {
-        std::filesystem::remove(m_output);
-        const std::wstring program = PathFromLocal((m_folder / "browser").string());
-        SetText(HKEY_CURRENT_USER, Choice, L"ProgId", L"TestBrowser");
-        SetText(HKEY_CLASSES_ROOT, L"TestBrowser\\shell\\open\\command", L"", L"\"" + program + L"\"" + parameters);
-        ExecutionHelper::OpenUrl(url);
-        for (int i = 0; i < 500 && !std::filesystem::exists(m_output); ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        std::string arguments;
-        std::getline(std::ifstream(m_output), arguments);
-        return arguments;
-    }
-
-private:
-    const std::filesystem::path m_folder = std::filesystem::temp_directory_path() / "my browser";
-    const std::filesystem::path m_output = m_folder / "arguments";
-};
-
-TEST_F(Browser, GetsTheAddressAsItsArguments)
+// Opens an address in a browser that only notes its arguments.
+std::string ArgumentsFor(const wchar_t* url, const wchar_t* parameters)
 {
-    EXPECT_EQ(Open(L"https://host/a?b=c&d#e", L" -new \"%1\" %1"),
-              "[-new][https://host/a?b=c&d#e][https://host/a?b=c&d#e]");
-    EXPECT_EQ(Open(L"HTTPS://host/", L""), "[HTTPS://host/]");
+    const std::string folder = std::filesystem::temp_directory_path() / "my browser";
+    const std::string browser = folder + "/browser";
+    std::filesystem::create_directories(folder);
+    MakeArgumentRecorder(browser);
+    SetText(HKEY_CURRENT_USER, Choice, L"ProgId", L"TestBrowser");
+    SetText(HKEY_CLASSES_ROOT, L"TestBrowser\\shell\\open\\command", L"",
+            L"\"" + PathFromLocal(browser) + L"\"" + parameters);
+    ExecutionHelper::OpenUrl(url);
+    return TakeRecordedArguments(browser);
 }
 
-TEST_F(Browser, GetsNothingElseFromTheAddress)
+TEST(Browser, GetsTheAddressAsItsArguments)
 {
-    EXPECT_EQ(Open(L"https://host/\" --run \"x\\", L" \"%1\""), "[https://host/%22%20--run%20%22x%5C]");
-    EXPECT_THROW(Open(L"--run=x", L""), HRX);
+    EXPECT_EQ(ArgumentsFor(L"https://host/a?b=c&d#e", L" -new \"%1\" %1"),
+              "[-new][https://host/a?b=c&d#e][https://host/a?b=c&d#e]");
+    EXPECT_EQ(ArgumentsFor(L"HTTPS://host/", L""), "[HTTPS://host/]");
+}
+
+TEST(Browser, GetsNothingElseFromTheAddress)
+{
+    EXPECT_EQ(ArgumentsFor(L"https://host/\" --run \"x\\", L" \"%1\""), "[https://host/%22%20--run%20%22x%5C]");
+    EXPECT_THROW(ArgumentsFor(L"--run=x", L""), HRX);
+}
+
+TEST(ExecutionHelper, SaysThatThereIsNoBrowser)
+{
+    SetText(HKEY_CURRENT_USER, Choice, L"ProgId", L"RemovedBrowser");
+    SetText(HKEY_CLASSES_ROOT, L"RemovedBrowser\\shell\\open\\command", L"", L"\\removed\\browser %1");
+    try {
+        ExecutionHelper::OpenUrl(L"https://host/");
+        ADD_FAILURE();
+    } catch (const HRX& error) {
+        EXPECT_EQ(error.GetCode(), HRESULT_FROM_WIN32(ERROR_NO_ASSOCIATION));
+    }
 }
 
 TEST(ExecutionHelper, FallsBackToTheInstalledBrowser)

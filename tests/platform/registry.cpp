@@ -130,11 +130,6 @@ TEST_F(Registry, ReadsByTheRulesOfItsCallers)
     EXPECT_EQ(RegDeleteValueW(m_key, L"text"), success);
     EXPECT_EQ(RegDeleteValueW(m_key, L"text"), StatusFromCode(ERROR_FILE_NOT_FOUND));
     ASSERT_EQ(RegOpenKeyExW(HKEY_CURRENT_USER, L"software\\ORVANTIS\\", KEY_READ, &none), success); // a parent
-    wchar_t child[10];
-    DWORD length = std::size(child);
-    EXPECT_EQ(RegEnumKeyExW(none, 0, child, &length), success);
-    EXPECT_STREQ(child, L"Test");
-    EXPECT_EQ(RegEnumKeyExW(none, 1, child, &length), StatusFromCode(ERROR_NO_MORE_ITEMS));
     RegCloseKey(none);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "platform/network.h"
 #include "platform/text.h"
+#include "tests/support/argumentrecorder.h"
 
 #include <gtest/gtest.h>
 
@@ -20,12 +21,6 @@
 #include <thread>
 
 namespace {
-
-std::string ReadFileText(const std::string& path)
-{
-    std::ifstream file(path);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
 
 // Stands in for the desktop: programs of a folder that comes first on the search path, each noting its arguments.
 class Desktop : public testing::Test {
@@ -47,20 +42,10 @@ protected:
 
     void AddRecorder(const std::string& name, int exitCode = 0) const
     {
-        const std::string record = m_folder + "/" + name + ".arguments";
-        AddProgram(name, "printf '[%s]' \"$@\" > '" + record + ".new'\nmv '" + record + ".new' '" + record +
-                             "'\nexit " + std::to_string(exitCode));
+        MakeArgumentRecorder(m_folder + "/" + name, exitCode);
     }
 
-    std::string ArgumentsOf(const std::string& name) const
-    {
-        const std::string record = m_folder + "/" + name + ".arguments";
-        for (int i = 0; i < 500 && !std::filesystem::exists(record); ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        const std::string text = ReadFileText(record);
-        std::filesystem::remove(record);
-        return text;
-    }
+    std::string ArgumentsOf(const std::string& name) const { return TakeRecordedArguments(m_folder + "/" + name); }
 
     const std::string m_folder;
     const std::string m_searchPath;
@@ -74,8 +59,10 @@ TEST_F(Desktop, OpensAddressesAndFilesWithoutAShell)
 
     const std::string file = m_folder + "/-x; gr\xFC\xDF.txt"; // named in another encoding
     std::ofstream(file) << "text";
-    EXPECT_TRUE(ShellExecuteW(nullptr, PathFromLocal(file).c_str(), nullptr));
-    EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + file + "]");
+    for (const wchar_t* byDefault : {static_cast<const wchar_t*>(nullptr), L""}) {
+        EXPECT_TRUE(ShellExecuteW(byDefault, PathFromLocal(file).c_str(), nullptr));
+        EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + file + "]");
+    }
 
     EXPECT_FALSE(ShellExecuteW(L"open", L"\\missing\\file", nullptr));
     EXPECT_FALSE(ShellExecuteW(L"open", L"", nullptr));
@@ -111,6 +98,12 @@ TEST_F(Desktop, ShowsAFileSelectedOrElseItsFolder)
     AddRecorder("dbus-send", 1);
     EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
     EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + m_folder + "/]");
+
+    // A manager that has yet to start holds nobody up.
+    const std::string answer = m_folder + "/answer";
+    AddProgram("dbus-send", "sleep 2; : > '" + answer + "'");
+    EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
+    EXPECT_FALSE(std::filesystem::exists(answer));
 }
 
 TEST_F(Desktop, ProgramsThatFailAreNoAnswer)

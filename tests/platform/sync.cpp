@@ -9,35 +9,8 @@
 
 #include <csignal>
 #include <cstdlib>
-#include <thread>
 
 namespace {
-
-TEST(Event, AutoResetReleasesOneWaiterAndManualResetAll)
-{
-    const HANDLE one = CreateEventW(FALSE, FALSE);
-    EXPECT_EQ(WaitForSingleObject(one, 0), WAIT_TIMEOUT);
-    std::thread setter([one] { SetEvent(one); });
-    EXPECT_EQ(WaitForSingleObject(one, INFINITE), WAIT_OBJECT_0);
-    EXPECT_EQ(WaitForSingleObject(one, 1), WAIT_TIMEOUT);
-    setter.join();
-    EXPECT_TRUE(CloseHandle(one));
-
-    const HANDLE all = CreateEventW(TRUE, TRUE);
-    EXPECT_EQ(WaitForSingleObject(all, 0), WAIT_OBJECT_0);
-    EXPECT_EQ(WaitForSingleObject(all, 0), WAIT_OBJECT_0);
-    EXPECT_TRUE(ResetEvent(all));
-    EXPECT_EQ(WaitForSingleObject(all, 0), WAIT_TIMEOUT);
-    EXPECT_TRUE(CloseHandle(all));
-}
-
-TEST(Event, OtherHandlesFail)
-{
-    EXPECT_EQ(WaitForSingleObject(nullptr, 0), WAIT_FAILED);
-    EXPECT_FALSE(SetEvent(INVALID_HANDLE_VALUE));
-    EXPECT_EQ(GetLastError(), ERROR_INVALID_HANDLE);
-    EXPECT_FALSE(CloseHandle(INVALID_HANDLE_VALUE));
-}
 
 TEST(NamedMutex, ExistsAsLongAsSomebodyHoldsIt)
 {

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int Patience = 20000;
-
 class ScreenUser : public DemoUser {
 public:
     ScreenUser() : m_demo(m_screen.Start(WINDOW_DEMO)) {}

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int Patience = 20000; // milliseconds; the machine may be busy
-
 void Require(bool fulfilled, const QString& what)
 {
     if (!fulfilled)
@@ -34,7 +32,9 @@ VirtualScreen::VirtualScreen(Company company) : m_environment(QProcessEnvironmen
     m_server.start("Xvfb", arguments);
     Require(m_server.waitForReadyRead(Patience), "Xvfb does not start: " + m_server.errorString());
     m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
-    m_environment.remove("QT_QPA_PLATFORM");
+    // What somebody has set for the screen before them is not meant for this one.
+    for (const char* const choice : {"QT_QPA_PLATFORM", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS", "QT_FONT_DPI"})
+        m_environment.remove(choice);
     if (company == Company::Nobody)
         return;
     m_windowManager = Start("openbox");

@@ -6,6 +6,8 @@
 
 #include <memory>
 
+constexpr int Patience = 20000; // milliseconds; the machine may be busy
+
 class VirtualScreen {
 public:
     enum class Company { WindowManager, Nobody }; // left by its last client, a screen without company ends

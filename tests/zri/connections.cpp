@@ -109,6 +109,33 @@ TEST_F(Signals, KeepTheArgumentsOfEachConnection)
     EXPECT_EQ(window.TakeCalls(), Calls{});
 }
 
+// What goes with the last reference to it may have connections itself, which takes the graph's lock again.
+TEST_F(Signals, LetGoOfArgumentsThatHaveConnections)
+{
+    int sender = 0;
+    int other = 0;
+    std::weak_ptr<SignalObjectGuard> item;
+    const auto connect = [&](void* from) {
+        const auto guard = std::make_shared<SignalObjectGuard>(&other);
+        item = guard;
+        SignalBatch(from, L"start")
+            .add_param(std::shared_ptr<ZRILibrary::ZRItem>(guard, nullptr))
+            .set_target(&item, L"end");
+    };
+    const std::function<void()> endings[] = {
+        [&] { connect(&sender); },
+        [&] { zri::signals::forget_object(&sender); },
+        [&] { zri::signals::clear_all_signals(); },
+    };
+    for (const auto& end : endings) {
+        connect(&sender);
+        const std::weak_ptr<SignalObjectGuard> held = item;
+        EXPECT_FALSE(held.expired());
+        end();
+        EXPECT_TRUE(held.expired());
+    }
+}
+
 TEST_F(Signals, LoseTheConnectionsOfWhatIsGoneOrDetached)
 {
     struct Item {

@@ -103,6 +103,25 @@ TEST_F(Signals, ReachWhatAnEarlierSlotHasMade)
     EXPECT_EQ(page.control->TakeCalls(), Calls{L"signal"});
 }
 
+// With the arguments of their own connection, not of a later sender at the same address.
+TEST_F(Signals, ThatArePostedOutliveTheirSender)
+{
+    struct Item {
+        SignalObjectGuard guard{this};
+    };
+    const MessageWindow window;
+    Receiver receiver;
+    std::optional<Item> item;
+    for (const wchar_t* text : {L"first", L"second"}) {
+        item.emplace();
+        SignalBatch(&*item, L"onclick").add_param<std::wstring>(text).set_target(&receiver, L"on_text");
+        post_signal(&*item, L"onclick");
+    }
+    item.reset();
+    MessageWindow::RunPending();
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"text first", L"text second"}));
+}
+
 TEST_F(Signals, NeverReachALaterObjectAtTheSameAddress)
 {
     const MessageWindow window;

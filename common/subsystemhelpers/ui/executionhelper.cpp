@@ -47,7 +47,10 @@ void ExecutionHelper::OpenUrl(const std::wstring& url)
         parameters += L" " + safeUrl;
     LOG(DBG, L"exe: " << program);
     LOG(DBG, L"params: " << parameters);
-    HRX hr = ShellExecuteW(L"open", program.c_str(), parameters.c_str());
+    const HRES opened = ShellExecuteW(L"open", program.c_str(), parameters.c_str());
+    if (opened.GetCode() == HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND))
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_NO_ASSOCIATION)); // the browser is missing, not what it should open
+    opened.ThrowIfFailed();
 }
 
 void ExecutionHelper::ShellExec(const std::wstring& path, const std::wstring& verb)

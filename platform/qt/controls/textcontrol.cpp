@@ -133,8 +133,8 @@ void TextControl::Paint(HDC context)
     if (!drawing)
         return;
     TextView::Look look{color};
-    look.selection = m_focused || HasStyle(ES_NOHIDESEL);
-    look.caret = m_focused && m_caretShown && !HasStyle(ES_READONLY);
+    look.selection = IsFocused() || HasStyle(ES_NOHIDESEL);
+    look.caret = IsFocused() && m_caretShown && !HasStyle(ES_READONLY);
     m_view.Paint(drawing->Painter(), look);
 }
 
@@ -361,7 +361,6 @@ LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
 
 void TextControl::HandleFocus(bool gained)
 {
-    m_focused = gained;
     if (gained)
         ShowCaretNow();
     else
@@ -374,20 +373,19 @@ void TextControl::HandleFocus(bool gained)
 void TextControl::ShowCaretNow()
 {
     m_caretShown = true;
-    if (m_focused && !HasStyle(ES_READONLY))
+    if (IsFocused() && !HasStyle(ES_READONLY))
         SetTimer(Window(), CaretTimer, CaretPeriod, &TextControl::Blink);
     Repaint();
 }
 
-// No WM_TIMER: classes built on a control may use that for themselves. They may keep WM_KILLFOCUS to themselves too.
+// No WM_TIMER: classes built on a control may use that for themselves.
 void TextControl::Blink(HWND window, UINT, UINT_PTR id, DWORD)
 {
     const auto control = std::dynamic_pointer_cast<TextControl>(SystemControls::Find(window));
     if (!control)
         return;
-    const bool focused = GetFocus() == window;
-    if (!focused)
+    if (!control->IsFocused())
         KillTimer(window, id);
-    control->m_caretShown = focused && !control->m_caretShown;
+    control->m_caretShown = !control->m_caretShown;
     control->Repaint();
 }

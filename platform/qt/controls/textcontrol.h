@@ -48,11 +48,12 @@ private:
     void TypeCharacter(wchar_t character);
     void Copy();
     void Paste();
+    // Not kept from WM_SETFOCUS and WM_KILLFOCUS, which classes built on a control may not pass on.
+    bool IsFocused() const { return GetFocus() == Window(); }
     void ShowCaretNow();
     void HandleFocus(bool gained);
     static void Blink(HWND window, UINT message, UINT_PTR id, DWORD time);
 
     TextView m_view;
-    bool m_focused = false;
     bool m_caretShown = false;
 };

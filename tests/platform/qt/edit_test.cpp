@@ -173,6 +173,15 @@ RECT Printed(HWND window)
     return canvas.Drawn();
 }
 
+RECT Shown(HWND window)
+{
+    Canvas canvas(200, 30);
+    const HDC source = GetDC(window);
+    BitBlt(canvas.Context(), 0, 0, 200, 30, source, 0, 0, SRCCOPY);
+    ReleaseDC(window, source);
+    return canvas.Drawn();
+}
+
 // A placeholder lies over the text area, 4 pixels in: both texts must stand at the same place.
 TEST_F(EditTest, TextStandsWhereAPlaceholderWouldStand)
 {
@@ -235,7 +244,7 @@ TEST_F(EditTest, CanBeTheBaseOfAnotherClass)
     base = description.lpfnWndProc;
     description.lpszClassName = L"EditTestClass";
     description.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
-        if (message == WM_CREATE || message == WM_ENABLE || message == WM_TIMER)
+        if (message == WM_CREATE || message == WM_ENABLE || message == WM_TIMER || message == WM_KILLFOCUS)
             return 0;
         return CallWindowProcW(base, window, message, wParam, lParam);
     };
@@ -245,6 +254,14 @@ TEST_F(EditTest, CanBeTheBaseOfAnotherClass)
     SendMessageW(edit, EM_SETSEL, 5, 5);
     Type(edit, L"ed");
     EXPECT_EQ(TextOf(edit), L"started");
+
+    // The caret goes with the focus all the same.
+    SetWindowTextW(edit, nullptr);
+    SetFocus(edit);
+    EXPECT_TRUE(RunUntil([&] { return Shown(edit).right > 0; }));
+    SetFocus(parent);
+    EXPECT_EQ(Printed(edit).right, 0);
+    EXPECT_TRUE(RunUntil([&] { return Shown(edit).right == 0; }));
 }
 
 } // namespace

@@ -1,6 +1,9 @@
-// Drawing where each pixel that callers count is one and a half on the screen.
+// Drawing where each pixel that callers count is more than one on the screen.
 
-#include "platform/qt/drawingcontext.h"
+#include "platform/messages.h"
+#include "platform/qt/bitmaps.h"
+#include "platform/qt/pixelgrid.h"
+#include "platform/window.h"
 #include "tests/platform/qt/canvas.h"
 
 #include <gtest/gtest.h>
@@ -60,6 +63,62 @@ TEST_F(FineScreen, FramesHaveEqualSides)
         EXPECT_EQ(across, 2) << place;
         EXPECT_EQ(down, 2) << place;
     }
+}
+
+// Of two places with the same width one may have a pixel more. Windows are laid over each other in this way too.
+TEST(FinePictures, CoverTheirPlaceWhereverItIs)
+{
+    constexpr double scale = 1.25;
+    Surface picture({5, 5}, QImage::Format_RGB32, scale);
+    picture.image.fill(Qt::blue);
+    for (int corner = 0; corner < 4; ++corner) {
+        Surface screen({20, 20}, QImage::Format_RGB32, scale);
+        const QRect place(corner, corner, 5, 5);
+        DrawSurface(screen.Painter(), place, picture, picture.Area());
+        screen.EndPainting();
+        const QRect pixels = ToPixels(place, scale);
+        QImage expected(pixels.size(), QImage::Format_RGB32);
+        expected.fill(Qt::blue);
+        QImage drawn = screen.image.copy(pixels);
+        drawn.setDevicePixelRatio(1);
+        EXPECT_TRUE(drawn == expected) << corner;
+    }
+}
+
+void CaptureWindow()
+{
+    constexpr int width = 101;
+    constexpr int height = 31;
+    const HWND window = CreateWindowExW(0, L"STATIC", L"Sharp letters", WS_POPUP | WS_VISIBLE, 0, 0, width, height,
+                                        nullptr, nullptr, nullptr, nullptr);
+    UpdateWindow(window);
+    Surface& shown = *FindWindowSurface(window).surface;
+    shown.EndPainting();
+    const QImage before = shown.image.copy();
+    EXPECT_EQ(before.width(), 152);
+
+    const HDC capture = CreateCompatibleDC(nullptr);
+    SelectObject(capture, CreateCompatibleBitmap(nullptr, width, height));
+    SendMessageW(window, WM_PRINT, reinterpret_cast<WPARAM>(capture), PRF_CLIENT);
+    shown.image.fill(Qt::red);
+    const HDC screen = GetDC(window);
+    BitBlt(screen, 0, 0, width, height, capture, 0, 0, SRCCOPY);
+    shown.EndPainting();
+    EXPECT_TRUE(shown.image == before);
+}
+
+TEST(FinePictures, ACapturedWindowIsAsSharpAsTheWindow)
+{
+    // The scale is read once in a process, so this runs in a new one.
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    qputenv("QT_SCALE_FACTOR", "1.5");
+    EXPECT_EXIT(
+        {
+            CaptureWindow();
+            _exit(testing::Test::HasFailure());
+        },
+        testing::ExitedWithCode(0), "");
+    qunsetenv("QT_SCALE_FACTOR");
 }
 
 } // namespace

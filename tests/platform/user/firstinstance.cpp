@@ -4,6 +4,7 @@
 
 #include "platform/sync.h"
 
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -34,12 +35,18 @@ TEST(FirstInstance, IsFoundAndRestored)
     FakeHost::Install();
     const HWND window = TestWindows::Create(WS_OVERLAPPED | WS_VISIBLE, nullptr);
     ShowWindow(window, SW_MINIMIZE);
-    ASSERT_EQ(write(start[1], "!", 1), 1);
+    // For a moment the first run has no file left to answer with.
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none{0, files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_EQ(write(start[1], "!", 1), 1);
+    Sleep(100);
+    setrlimit(RLIMIT_NOFILE, &files);
     int status = -1;
     waitpid(second, &status, 0);
     EXPECT_EQ(WEXITSTATUS(status), 0);
-    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);)
-        DispatchMessageW(&message);
+    RunUntilIdle();
     EXPECT_FALSE(IsIconic(window));
     DestroyWindow(window);
 }

@@ -1,7 +1,7 @@
 #include "platform/messages.h"
 
 #include "platform/sync.h"
-#include "platform/window.h"
+#include "testwindow.h"
 
 #include <gtest/gtest.h>
 
@@ -37,14 +37,7 @@ LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 
 HWND CreateReceiver()
 {
-    static const ATOM registered = [] {
-        WNDCLASSEXW description;
-        description.lpfnWndProc = Procedure;
-        description.lpszClassName = L"Receiver";
-        return RegisterClassExW(&description);
-    }();
-    return registered ? CreateWindowExW(0, L"Receiver", nullptr, 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr)
-                      : nullptr;
+    return CreateTestWindow(L"Receiver", Procedure, 0, HWND_MESSAGE);
 }
 
 // A thread with a window that runs a message loop until it is told to quit.

@@ -1,5 +1,6 @@
 #pragma once
-// A window class whose windows write down what reaches them and do what the test says.
+// Windows for tests: of a class that the test brings, or of one whose windows write down what reaches them and do what
+// the test says.
 
 #include "platform/window.h"
 
@@ -8,6 +9,26 @@
 #include <map>
 #include <optional>
 #include <vector>
+
+// The first window of a class registers it.
+inline HWND CreateTestWindow(const wchar_t* className, WNDPROC procedure, DWORD style, HWND parent, RECT place = {})
+{
+    WNDCLASSEXW description;
+    description.style = CS_DBLCLKS;
+    description.lpfnWndProc = procedure;
+    description.lpszClassName = className;
+    RegisterClassExW(&description);
+    return CreateWindowExW(0, className, L"", style, place.left, place.top, place.right - place.left,
+                           place.bottom - place.top, parent, nullptr, nullptr, nullptr);
+}
+
+inline void RunUntilIdle()
+{
+    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
+        TranslateMessage(&message);
+        DispatchMessageW(&message);
+    }
+}
 
 struct ReceivedMessage {
     HWND window;
@@ -48,19 +69,9 @@ struct TestWindows {
         Log().clear();
     }
 
-    static HWND Create(DWORD style, HWND parent, RECT place = {0, 0, 100, 100}, DWORD extendedStyle = 0)
+    static HWND Create(DWORD style, HWND parent, RECT place = {0, 0, 100, 100})
     {
-        static const ATOM registered = [] {
-            WNDCLASSEXW description;
-            description.style = CS_DBLCLKS;
-            description.lpfnWndProc = Procedure;
-            description.lpszClassName = L"TestWindow";
-            return RegisterClassExW(&description);
-        }();
-        return registered ? CreateWindowExW(extendedStyle, L"testwindow", L"title", style, place.left, place.top,
-                                            place.right - place.left, place.bottom - place.top, parent, nullptr,
-                                            nullptr, nullptr)
-                          : nullptr;
+        return CreateTestWindow(L"TestWindow", Procedure, style, parent, place);
     }
 
     // What has arrived of these messages, in order.

@@ -27,14 +27,6 @@ protected:
         TestWindows::Reset();
     }
 
-    static void RunUntilIdle()
-    {
-        for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);) {
-            TranslateMessage(&message);
-            DispatchMessageW(&message);
-        }
-    }
-
     HWND CreateChild(RECT place, HWND parent = nullptr)
     {
         return TestWindows::Create(WS_CHILD | WS_VISIBLE, parent ? parent : main, place);

@@ -41,7 +41,7 @@ TEST_F(Windows, CreationCanFail)
 
 TEST_F(Windows, TheDefaultPlaceOfAChildIsEmpty)
 {
-    const HWND child = CreateWindowExW(0, L"TestWindow", nullptr, WS_CHILD, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT,
+    const HWND child = CreateWindowExW(0, L"testwindow", nullptr, WS_CHILD, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT,
                                        CW_USEDEFAULT, main, nullptr, nullptr, nullptr);
     RECT rect;
     ASSERT_TRUE(GetWindowRect(child, &rect));
