@@ -11,6 +11,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
+#include <fstream>
 #include <string>
 #include <thread>
 #include <typeinfo>
@@ -20,6 +21,14 @@ DWORD GetCurrentProcessId()
 {
     static const DWORD id = DWORD(getpid());
     return id;
+}
+
+uint64_t GetProcessMemory()
+{
+    uint64_t total = 0;
+    uint64_t resident = 0;
+    std::ifstream("/proc/self/statm") >> total >> resident;
+    return resident * uint64_t(sysconf(_SC_PAGESIZE));
 }
 
 DWORD GetCurrentThreadId()

@@ -1,5 +1,5 @@
 #pragma once
-// Time, threads' ids and named mutexes. Locks and condition variables come from the C++ library.
+// Time, this process and its threads, and named mutexes. Locks and condition variables come from the C++ library.
 
 #include "platform/errors.h"
 #include "platform/handle.h"
@@ -7,8 +7,9 @@
 #include <string>
 
 DWORD GetCurrentProcessId();
-DWORD GetCurrentThreadId(); // the kernel's id: valid in the whole process, never 0
-DWORD GetTickCount();       // milliseconds since the machine started; wraps, and is never 0
+uint64_t GetProcessMemory(); // bytes that this process occupies; 0 when the system does not tell
+DWORD GetCurrentThreadId();  // the kernel's id: valid in the whole process, never 0
+DWORD GetTickCount();        // milliseconds since the machine started; wraps, and is never 0
 uint64_t GetTickCount64();
 void Sleep(DWORD milliseconds);
 

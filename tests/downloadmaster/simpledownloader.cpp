@@ -88,6 +88,16 @@ TEST_F(TransferTest, TellsFailuresApart)
     EXPECT_EQ(ErrorOf(missing), 404u);
 }
 
+TEST_F(TransferTest, HeadersThatNeverEndDoNotFillTheMemory)
+{
+    SetTransferTimeout(std::chrono::seconds(20));
+    SampleSite site(SiteOptions());
+    site.AddFault("*", {Fault::Kind::Endless});
+    CSimpleDownloader downloader;
+    EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
+    EXPECT_EQ(HRESULT_CODE(MakeResult(ErrorOf(downloader))), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+}
+
 TEST_F(TransferTest, TellsUnreachableServersApart)
 {
     std::wstring closedPort;

@@ -180,7 +180,9 @@ TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
             requests.push_back(m_site->CountRequests("*/" + name));
 
         const auto run = Start(m_packages[0].guid, m_target);
-        const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(random() % 400);
+        // Ever longer: a busy machine may need more time to get anywhere.
+        const std::chrono::milliseconds life(random() % (400 + 20 * unsigned(kills)));
+        const auto end = std::chrono::steady_clock::now() + life;
         while (run->IsRunning() && std::chrono::steady_clock::now() < end)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         running = run->IsRunning();

@@ -6,9 +6,10 @@
 Fault::Kind FaultKindFromName(const std::string& name)
 {
     static const std::map<std::string, Fault::Kind> kinds = {
-        {"status", Fault::Kind::Status}, {"redirect", Fault::Kind::Redirect}, {"garbage", Fault::Kind::Garbage},
-        {"short", Fault::Kind::Short},   {"reset", Fault::Kind::Reset},       {"stall", Fault::Kind::Stall},
-        {"wrong", Fault::Kind::Wrong},   {"slow", Fault::Kind::Slow},         {"chunked", Fault::Kind::Chunked},
+        {"status", Fault::Kind::Status},   {"redirect", Fault::Kind::Redirect}, {"garbage", Fault::Kind::Garbage},
+        {"short", Fault::Kind::Short},     {"reset", Fault::Kind::Reset},       {"stall", Fault::Kind::Stall},
+        {"wrong", Fault::Kind::Wrong},     {"slow", Fault::Kind::Slow},         {"chunked", Fault::Kind::Chunked},
+        {"endless", Fault::Kind::Endless},
     };
     const auto kind = kinds.find(name);
     if (kind == kinds.end())

@@ -10,6 +10,7 @@ struct Fault {
         Status,   // answers with the status `value` and a short text
         Redirect, // to `location`, with the status `value`
         Garbage,  // answers something that is not HTTP
+        Endless,  // sends headers until the client gives up
         Short,    // closes the connection after `value` bytes of the body
         Reset,    // the same, with a reset
         Stall,    // falls silent after `value` bytes of the body, until the client gives up

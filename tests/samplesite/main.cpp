@@ -23,7 +23,7 @@ Serves a package until it is ended by Ctrl+C or SIGTERM.
   --fragment-mib N    size of its fragments, 8 when not given
   --fault PATH KIND VALUE TIMES
                       PATH may hold * and ?; TIMES 0 means always; KIND is one of
-                      status CODE, garbage 0, short BYTES, reset BYTES, stall BYTES,
+                      status CODE, garbage 0, endless 0, short BYTES, reset BYTES, stall BYTES,
                       wrong OFFSET, slow BYTES-PER-SECOND, chunked BYTES
 )";
 

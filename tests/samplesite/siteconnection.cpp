@@ -101,6 +101,11 @@ bool SiteConnection::Answer(SiteStream& stream, const std::string& request)
     case Fault::Kind::Garbage:
         stream.Write("This is no answer.\r\n\r\n");
         return false;
+    case Fault::Kind::Endless:
+        stream.Write("HTTP/1.1 200 OK\r\n");
+        while (stream.Write("Filler: " + std::string(100'000, 'x') + "\r\n")) {
+        }
+        return false;
     default:
         break;
     }

@@ -3,6 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
 #include "platform/network.h"
+#include "platform/sync.h"
 #include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr int MaxRedirects = 10;
 constexpr std::chrono::milliseconds PollInterval(500);
+constexpr uint64_t MaximumHeaderSize = 128 << 20; // far above what else the process may need meanwhile
 
 std::wstring MakeTargetPath(std::wstring folder, const std::wstring& url)
 {
@@ -24,6 +26,25 @@ std::wstring MakeTargetPath(std::wstring folder, const std::wstring& url)
     AppendTrailingSeparator(folder);
     return folder + name;
 }
+
+// The HTTP library keeps headers in memory, also those that never end, and the line in front of a chunk likewise. It
+// tells nobody how much it has; it shows in what this process has gained since bytes last reached the file. Should
+// something else have taken that much, a silent transfer ends early, and the next try goes on.
+class CollectedHeaders {
+public:
+    uint64_t GetSize(uint64_t writtenBytes)
+    {
+        const uint64_t memory = GetProcessMemory();
+        if (writtenBytes != m_writtenBytes || memory < m_memoryBefore)
+            m_memoryBefore = memory;
+        m_writtenBytes = writtenBytes;
+        return memory - m_memoryBefore;
+    }
+
+private:
+    uint64_t m_writtenBytes = 0;
+    uint64_t m_memoryBefore = UINT64_MAX;
+};
 
 } // namespace
 
@@ -130,6 +151,7 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
 
 void CSimpleDownloader::WaitFor(FileRequest& request, const std::future<void>& done, const ProgressCallback& progress)
 {
+    CollectedHeaders headers;
     for (auto status = std::future_status::timeout; status != std::future_status::ready;) {
         status = done.wait_for(PollInterval);
         LogProgress(request.GetWritten(), request.GetContentLength());
@@ -137,6 +159,11 @@ void CSimpleDownloader::WaitFor(FileRequest& request, const std::future<void>& d
             progress(request.GetWritten(), request.GetContentLength());
         if (m_cancellation->requested && request.Abandon())
             throw pplx::task_canceled();
+        if (status == std::future_status::timeout && headers.GetSize(request.GetWritten()) > MaximumHeaderSize) {
+            m_cancellation->Post();
+            done.wait();
+            ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
+        }
     }
 }
 
