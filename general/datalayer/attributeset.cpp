@@ -18,18 +18,38 @@ size_t MemorySize(const Attribute& attribute)
 
 } // namespace
 
-Attribute::Attribute(std::wstring_view name, uint16_t type, ValueBlob value) : m_nameLength(uint32_t(name.size()))
+Attribute::Attribute(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value)
+    : m_nameLength(uint32_t(name.size()))
 {
     name.copy(const_cast<wchar_t*>(NameText()), name.size());
-    SetValue(type, value);
+    SetValue(type, storedType, value);
 }
 
-void Attribute::SetValue(uint16_t type, ValueBlob value)
+void Attribute::SetValue(uint16_t type, uint16_t storedType, ValueBlob value)
 {
     m_type = type;
+    m_narrow = storedType != type;
     m_size = value.size;
     if (value.size != 0)
         std::memcpy(const_cast<std::byte*>(Value().data), value.data, value.size);
+}
+
+uint32_t Attribute::CopyValue(void* buffer, uint32_t capacity) const
+{
+    const ValueBlob value = Value();
+    if (!m_narrow) {
+        BlobWriter(buffer, capacity).Append(value.data, value.size);
+        return value.size;
+    }
+    const uint32_t size = value.size * uint32_t(sizeof(wchar_t));
+    if (buffer && size <= capacity) {
+        auto* to = static_cast<std::byte*>(buffer);
+        for (uint32_t i = 0; i < value.size; ++i, to += sizeof(wchar_t)) {
+            const auto character = wchar_t(value.data[i]);
+            std::memcpy(to, &character, sizeof(character));
+        }
+    }
+    return size;
 }
 
 void PackedAttributes::Reserve(size_t capacity)
@@ -40,12 +60,12 @@ void PackedAttributes::Reserve(size_t capacity)
     m_capacity = capacity;
 }
 
-void PackedAttributes::Add(std::wstring_view name, uint16_t type, ValueBlob value, bool flagged)
+void PackedAttributes::Add(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value, bool flagged)
 {
     const size_t size = MemorySize(name.size(), value.size);
     if (size > m_capacity - m_size)
         Reserve(std::max<size_t>(1024, 2 * (m_size + size)));
-    auto* attribute = new (m_memory.get() + m_size) Attribute(name, type, value);
+    auto* attribute = new (m_memory.get() + m_size) Attribute(name, type, storedType, value);
     attribute->flagged = flagged;
     attribute->m_packed = true;
     m_size += size;
@@ -67,7 +87,8 @@ AttributeSet::AttributeSet(const AttributeSet& other)
         size += MemorySize(*attribute);
     attributes.Reserve(size);
     for (const Attribute* attribute : other.m_attributes)
-        attributes.Add(attribute->Name(), attribute->Type(), attribute->Value(), attribute->flagged);
+        attributes.Add(attribute->Name(), attribute->Type(), attribute->StoredType(), attribute->Value(),
+                       attribute->flagged);
     m_packed = std::move(attributes.m_memory);
     AddPacked(attributes.m_count);
 }
@@ -125,16 +146,16 @@ void AttributeSet::Replace(Attribute* old, Attribute* attribute)
     Free(old);
 }
 
-void AttributeSet::Set(std::wstring_view name, uint16_t type, ValueBlob value)
+void AttributeSet::Set(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value)
 {
     Attribute* old = Find(name);
     if (old && old->m_size == value.size) {
-        old->SetValue(type, value);
+        old->SetValue(type, storedType, value);
         old->flagged = true;
         return;
     }
     void* memory = ::operator new(MemorySize(name.size(), value.size));
-    auto* attribute = new (memory) Attribute(name, type, value);
+    auto* attribute = new (memory) Attribute(name, type, storedType, value);
     ++m_singleCount;
     if (old)
         Replace(old, attribute);
@@ -148,7 +169,7 @@ void AttributeSet::Add(const PackedAttributes& attributes)
     for (size_t i = 0; i < attributes.m_count; ++i) {
         const auto* attribute = reinterpret_cast<const Attribute*>(memory);
         memory += MemorySize(*attribute);
-        Set(attribute->Name(), attribute->Type(), attribute->Value());
+        Set(attribute->Name(), attribute->Type(), attribute->StoredType(), attribute->Value());
     }
 }
 

@@ -15,18 +15,23 @@ class Attribute {
 public:
     std::wstring_view Name() const { return {NameText(), m_nameLength}; }
     uint16_t Type() const { return m_type; }
+    // The bytes as they lie here. A wide text may lie as UTF-8 when it is all ASCII: in a quarter of the memory.
     ValueBlob Value() const { return {reinterpret_cast<const std::byte*>(NameText() + m_nameLength), m_size}; }
+    uint16_t StoredType() const { return m_narrow ? HVValueType::Utf8String : m_type; }
+    // Copies the value in the form of its type if it fits, and answers the size of that.
+    uint32_t CopyValue(void* buffer, uint32_t capacity) const;
 
     bool flagged = true; // set by whoever writes the value
 
 private:
     friend class AttributeSet;
     friend class PackedAttributes;
-    Attribute(std::wstring_view name, uint16_t type, ValueBlob value);
-    void SetValue(uint16_t type, ValueBlob value);
+    Attribute(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value);
+    void SetValue(uint16_t type, uint16_t storedType, ValueBlob value);
     const wchar_t* NameText() const { return reinterpret_cast<const wchar_t*>(this + 1); }
 
-    bool m_packed = false; // the memory is shared with others
+    bool m_packed : 1 = false; // the memory is shared with others
+    bool m_narrow : 1;
     uint16_t m_type;
     uint32_t m_nameLength;
     uint32_t m_size;
@@ -37,7 +42,8 @@ private:
 // its attributes at once keeps them in one piece of memory.
 class PackedAttributes {
 public:
-    void Add(std::wstring_view name, uint16_t type, ValueBlob value, bool flagged = true);
+    // The value has the form of the stored type: the type itself, or Utf8String for a wide text that is all ASCII.
+    void Add(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value, bool flagged = true);
     void Clear() { m_size = m_count = 0; }
     bool IsEmpty() const { return m_count == 0; }
 
@@ -61,7 +67,7 @@ public:
 
     const Attribute* Find(std::wstring_view name) const { return m_index.Find(m_attributes, name); }
     Attribute* Find(std::wstring_view name) { return m_index.Find(m_attributes, name); }
-    void Set(std::wstring_view name, uint16_t type, ValueBlob value); // the value has the form of its type
+    void Set(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value); // as PackedAttributes::Add
     void Add(const PackedAttributes& attributes);
     bool Remove(std::wstring_view name);
     void GetSorted(std::vector<Attribute*>& attributes) const; // by name

@@ -16,7 +16,7 @@ HRESULT CHVNodeImpl::SetAttribute(const wchar_t* name, uint16_t valueType, const
         if (!IsValidValue(valueType, data, size))
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         std::lock_guard lock(m_mutex);
-        OwnAttributes().Set(name, valueType, {static_cast<const std::byte*>(data), size});
+        OwnAttributes().Set(name, valueType, valueType, {static_cast<const std::byte*>(data), size});
         return S_OK;
     });
 }
@@ -56,12 +56,10 @@ HRESULT CHVNodeImpl::GetAttribute(const wchar_t* name, const uint16_t* requested
             return S_OK;
         const uint32_t capacity = buffer ? *size : 0;
         const ValueBlob value = attribute->Value();
-        if (requestedType && *requestedType != type) {
-            ConvertValue(type, value.data, value.size, *requestedType, buffer, capacity, size);
-        } else {
-            BlobWriter(buffer, capacity).Append(value.data, value.size);
-            *size = value.size;
-        }
+        if (requestedType && *requestedType != type)
+            ConvertValue(attribute->StoredType(), value.data, value.size, *requestedType, buffer, capacity, size);
+        else
+            *size = attribute->CopyValue(buffer, capacity);
         if (!buffer || capacity >= *size)
             return S_OK;
         LOG(DBG3, L"CHVNodeImpl::GetAttribute failed: " << HRES(HVNODE_E_SHORT_BUFFER));

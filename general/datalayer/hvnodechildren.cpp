@@ -65,10 +65,11 @@ HRESULT CHVNodeImpl::AppendChild(const HVNodeImplPtr& child)
 {
     if (!m_children)
         m_children = std::make_unique<ChildList>();
-    if (m_children->index.Find(m_children->nodes, child->Name()))
+    if (m_children->index.Find(Children(), child->Name()))
         return MakeNodeError(HVNODE_E_NAME_EXISTS, L"Child", std::wstring(child->Name()).c_str());
+    child->m_order = Children().empty() ? 0 : Children().back()->m_order + 1;
     m_children->nodes.push_back(child);
-    m_children->index.Added(m_children->nodes, child.Get());
+    m_children->index.Added(Children(), child.Get());
     child->m_parent = this;
     return S_OK;
 }
@@ -76,12 +77,28 @@ HRESULT CHVNodeImpl::AppendChild(const HVNodeImplPtr& child)
 // Under the locks of this node. The child keeps its path.
 HVNodeImplPtr CHVNodeImpl::DetachChild(size_t index)
 {
-    HVNodeImplPtr child = m_children->nodes[index];
+    HVNodeImplPtr child = Children()[index];
     std::lock_guard childLock(child->m_mutex);
     m_children->index.Removing(child.Get());
-    m_children->nodes.erase(m_children->nodes.begin() + ptrdiff_t(index));
+    m_children->Erase(m_children->first + index);
     child->m_parent = nullptr;
     return child;
+}
+
+// The shorter side moves up: whoever removes many children goes from one end to the other.
+void CHVNodeImpl::ChildList::Erase(size_t place)
+{
+    const auto begin = nodes.begin();
+    if (place - first > nodes.size() - place) {
+        nodes.erase(begin + ptrdiff_t(place));
+        return;
+    }
+    std::move_backward(begin + ptrdiff_t(first), begin + ptrdiff_t(place), begin + ptrdiff_t(place + 1));
+    nodes[first++] = nullptr;
+    if (first > nodes.size() / 2) {
+        nodes.erase(begin, begin + ptrdiff_t(first));
+        first = 0;
+    }
 }
 
 HRESULT CHVNodeImpl::RemoveChild(IHVNode* child)
@@ -98,10 +115,8 @@ HRESULT CHVNodeImpl::RemoveChild(IHVNode* child)
             return result;
         {
             std::lock_guard lock(m_mutex);
-            const auto children = Children();
-            const auto found = std::find(children.begin(), children.end(), node);
-            if (found != children.end()) {
-                removed = DetachChild(size_t(found - children.begin()));
+            if (const std::optional<size_t> index = FindChild(*node)) {
+                removed = DetachChild(*index);
                 return S_OK;
             }
         }
@@ -109,6 +124,19 @@ HRESULT CHVNodeImpl::RemoveChild(IHVNode* child)
         std::lock_guard lock(m_mutex);
         return NotFound(L"RemoveChild", L"Child", name.c_str());
     });
+}
+
+// Under the lock of this node.
+std::optional<size_t> CHVNodeImpl::FindChild(const CHVNodeImpl& node) const
+{
+    if (node.m_parent != this)
+        return {};
+    const auto children = Children();
+    const auto found =
+        std::ranges::lower_bound(children, node.m_order, {}, [](const auto& each) { return each->m_order; });
+    if (found == children.end() || found->Get() != &node) // it is just being added
+        return {};
+    return size_t(found - children.begin());
 }
 
 std::wstring CHVNodeImpl::CopyName() const
@@ -134,7 +162,8 @@ HRESULT CHVNodeImpl::RemoveChildByIndex(uint32_t index)
 
 std::span<const HVNodeImplPtr> CHVNodeImpl::Children() const
 {
-    return m_children ? std::span<const HVNodeImplPtr>(m_children->nodes) : std::span<const HVNodeImplPtr>();
+    return m_children ? std::span<const HVNodeImplPtr>(m_children->nodes).subspan(m_children->first)
+                      : std::span<const HVNodeImplPtr>();
 }
 
 HRESULT CHVNodeImpl::GetChildCount(uint32_t* count)
@@ -170,7 +199,7 @@ HRESULT CHVNodeImpl::GetChildByName(const wchar_t* name, IHVNode** child)
     LOG(DBG3, L"Name" << name);
     return RunOperation(DBG3, L"GetChildByName", name, [&] {
         std::lock_guard lock(m_mutex);
-        CHVNodeImpl* found = m_children ? m_children->index.Find(m_children->nodes, name) : nullptr;
+        CHVNodeImpl* found = m_children ? m_children->index.Find(Children(), name) : nullptr;
         if (!found)
             return NotFound(L"GetChildByName", L"Child", name);
         *child = HVNodeImplPtr(found).Detach();
@@ -191,11 +220,11 @@ bool CHVNodeImpl::PvtRenameChild(CHVNodeImpl* child, std::wstring_view name)
         return true;
     LOG(DBG, L"DBG: ParentPath='" << FullPath() << L"' OldName='" << child->Name() << L"' NewName='" << name << L"'");
     const NodePathPtr path = NodePathRecord::Create(name, m_path);
-    if (!m_children || m_children->index.Find(m_children->nodes, child->Name()) != child) {
+    if (!m_children || m_children->index.Find(Children(), child->Name()) != child) {
         child->SetPath(path); // it is just being added, and will be looked at under its new name
         return true;
     }
-    if (m_children->index.Find(m_children->nodes, name))
+    if (m_children->index.Find(Children(), name))
         ThrowHR(HVNODE_E_NAME_EXISTS);
     m_children->index.Rename(child, [&] { child->SetPath(path); });
     return true;

@@ -9,6 +9,7 @@
 #include "general/datalayer/hvnode.h"
 #include "general/datalayer/nodepathrecord.h"
 
+#include <optional>
 #include <span>
 
 class CHVNodeImpl;
@@ -66,7 +67,10 @@ public:
 
 private:
     struct ChildList {
-        std::vector<HVNodeImplPtr> nodes;
+        void Erase(size_t place);
+
+        std::vector<HVNodeImplPtr> nodes; // those before `first` are gone
+        size_t first = 0;
         NameIndex<CHVNodeImpl> index;
     };
 
@@ -77,6 +81,7 @@ private:
     NodePathPtr ChangePath(NodeNameKind kind, std::wstring_view text, bool hasParent) const;
     void SetPath(const NodePathPtr& path);
     bool PvtRenameChild(CHVNodeImpl* child, std::wstring_view name);
+    std::optional<size_t> FindChild(const CHVNodeImpl& node) const;
     HVNodeImplPtr DetachChild(size_t index);
     HVNodeImplPtr CloneNode(int32_t depth, bool ownAttributes);
     AttributeSet& OwnAttributes();
@@ -91,6 +96,7 @@ private:
     std::wstring m_type;
     // Cleared only under this node's lock: while that is held, the parent's memory is valid.
     std::atomic<CHVNodeImpl*> m_parent{nullptr};
+    uint64_t m_order = 0;                  // rises from child to child of the parent, whose lock guards it
     std::unique_ptr<ChildList> m_children; // most nodes have none
     NodePathPtr m_path;
 };

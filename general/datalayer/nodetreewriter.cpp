@@ -32,7 +32,7 @@ void CNodeTreeWriter::WriteAttributes(INodeTreeSink& sink, const CHVNodeImpl& no
 {
     node.GetSortedAttributes(m_attributes);
     for (const Attribute* attribute : m_attributes) {
-        uint16_t type = attribute->Type();
+        uint16_t type = attribute->StoredType();
         ValueBlob value = attribute->Value();
         const bool list = (type & HVValueType::ListFlag) != 0;
         const uint16_t textType = list ? HVValueType::ListOf(HVValueType::Utf8String) : HVValueType::Utf8String;

@@ -16,7 +16,6 @@ using XmlAttribute = rapidxml::xml_attribute<char>;
 
 // A node without anything in it, with a name that is generated.
 constexpr size_t MemoryOfNode = 400;
-constexpr size_t MaximumMemory = size_t(512) << 20;
 
 // Of the values that do not convert to their type.
 constexpr size_t ReportedValues = 100;
@@ -52,18 +51,23 @@ std::string_view TextOf(const XmlAttribute& attribute)
     return {attribute.value(), attribute.value_size()};
 }
 
+bool IsAscii(std::string_view text)
+{
+    uint8_t bits = 0;
+    for (const char character : text)
+        bits |= uint8_t(character);
+    return bits < 0x80;
+}
+
 // As WideFromUtf8, for a buffer that keeps its memory: a document has hundreds of thousands of short ASCII texts.
 void AssignWide(std::wstring& wide, std::string_view text)
 {
-    wide.resize(text.size());
-    wchar_t* to = wide.data();
-    uint8_t bits = 0;
-    for (const char character : text) {
-        bits |= uint8_t(character);
-        *to++ = uint8_t(character);
-    }
-    if (bits >= 0x80)
+    if (!IsAscii(text)) {
         wide = WideFromUtf8(text);
+        return;
+    }
+    wide.resize(text.size());
+    std::copy(text.begin(), text.end(), wide.begin());
 }
 
 uint16_t ParseType(std::string_view text)
@@ -147,18 +151,29 @@ void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view 
         ThrowHR(HVNODE_E_XML_FORMAT);
     AssignWide(m_name, fields.name->value()); // a name ends at its first NUL
     Value value = fields.value ? TextValue(*fields.value) : ReadList(element);
+    uint16_t type = value.type;
     if (fields.type && !(m_options & ReadWithoutTypes)) {
-        const uint16_t type = ParseType(TextOf(*fields.type));
-        try {
-            RestoreType(value, type);
-        } catch (const HRX& error) {
-            ReportUnrestored(value, type, nodeType, error);
-            if (m_options & ReadTypesStrictly)
-                throw;
-        }
+        type = ParseType(TextOf(*fields.type));
+        // By far the most frequent; the text stays as it lies here.
+        const bool isPlainWideText = type == HVValueType::Utf16String && fields.value && IsAscii(TextOf(*fields.value));
+        if (!isPlainWideText)
+            type = RestoreType(value, type, nodeType);
     }
     CountMemory(sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size);
-    m_attributes.Add(m_name, value.type, value.bytes);
+    m_attributes.Add(m_name, type, value.type, value.bytes);
+}
+
+// Answers the type that the value has afterwards.
+uint16_t CXMLInputDocument::RestoreType(Value& value, uint16_t type, std::wstring_view nodeType)
+{
+    try {
+        ConvertTo(type, value);
+    } catch (const HRX& error) {
+        ReportUnrestored(value, type, nodeType, error);
+        if (m_options & ReadTypesStrictly)
+            throw;
+    }
+    return value.type;
 }
 
 // The parser has put a NUL behind each value.
@@ -197,17 +212,10 @@ CXMLInputDocument::Value CXMLInputDocument::BinaryValue(std::string_view text)
     return {HVValueType::Binary, {m_conversion.data(), uint32_t(m_conversion.size())}};
 }
 
-void CXMLInputDocument::RestoreType(Value& value, uint16_t type)
+void CXMLInputDocument::ConvertTo(uint16_t type, Value& value)
 {
     const bool isText = value.type == HVValueType::Utf8String;
     const std::string_view text(reinterpret_cast<const char*>(value.bytes.data), isText ? value.bytes.size - 1 : 0);
-    if (isText && type == HVValueType::Utf16String) { // by far the most frequent
-        AssignWide(m_wideText, text);
-        value = {type,
-                 {reinterpret_cast<const std::byte*>(m_wideText.c_str()),
-                  uint32_t((m_wideText.size() + 1) * sizeof(wchar_t))}};
-        return;
-    }
     if (const uint32_t size = isText ? ParsePlainText(text, type, m_plainValue) : 0) {
         value = {type, {reinterpret_cast<const std::byte*>(&m_plainValue), size}};
         return;
@@ -240,6 +248,6 @@ void CXMLInputDocument::ReportUnrestored(const Value& value, uint16_t type, std:
 void CXMLInputDocument::CountMemory(size_t size)
 {
     m_memory += size;
-    if (m_memory > MaximumMemory)
+    if (m_memory > MaximumXmlMemory)
         ThrowHR(HVNODE_E_XML_FORMAT);
 }

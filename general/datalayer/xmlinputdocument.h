@@ -30,7 +30,8 @@ private:
     static Value TextValue(const XmlAttribute& text);
     Value ReadList(const Element& element);
     Value BinaryValue(std::string_view text);
-    void RestoreType(Value& value, uint16_t type);
+    uint16_t RestoreType(Value& value, uint16_t type, std::wstring_view nodeType);
+    void ConvertTo(uint16_t type, Value& value);
     void ReportUnrestored(const Value& value, uint16_t type, std::wstring_view nodeType, const HRX& error);
     void CountMemory(size_t size);
 

@@ -39,9 +39,9 @@ std::string ReadText(NodeTextReadFn reader, void* context)
         const void* piece = nullptr;
         uint32_t size = 0;
         HRX hr = reader(&piece, &size, &end, context);
-        text.append(static_cast<const char*>(piece), size);
-        if (text.size() > MaximumXmlText)
+        if (size > MaximumXmlText - text.size())
             ThrowHR(HVNODE_E_XML_FORMAT);
+        text.append(static_cast<const char*>(piece), size);
     }
     return text;
 }

@@ -6,7 +6,6 @@
 
 namespace {
 
-constexpr size_t MaximumMemory = size_t(512) << 20;
 constexpr ptrdiff_t MaximumStack = 512 << 10; // some thousand levels of elements, and a fraction of any thread's stack
 
 // The parser recurses into elements and knows no limits. But it asks for memory after every few hundred elements, and
@@ -25,7 +24,7 @@ const char* StackPosition()
 void* AllocateWithinLimits(size_t size)
 {
     use.memory += size;
-    if (use.memory > MaximumMemory || use.stackStart - StackPosition() > MaximumStack)
+    if (use.memory > MaximumXmlMemory || use.stackStart - StackPosition() > MaximumStack)
         ThrowHR(HVNODE_E_XML_FORMAT);
     return new char[size]; // the parser deletes it as such
 }

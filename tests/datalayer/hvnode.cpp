@@ -8,6 +8,8 @@
 
 #include <atomic>
 #include <barrier>
+#include <ctime>
+#include <deque>
 #include <thread>
 
 namespace {
@@ -138,6 +140,37 @@ TEST(HVNode, ManyChildrenStayInOrderAndAreFoundByName)
     const HVNodePtr again = make_node(L"renamed 0");
     parent.AddChild(again);
     EXPECT_EQ(parent.GetChild(L"renamed 0"), again);
+}
+
+TEST(HVNode, ManyChildrenAreRemovedSoon)
+{
+    HVNodePtr parent = make_node(L"parent");
+    std::deque<HVNodePtr> expected;
+    const auto add = [&](int number) {
+        expected.push_back(make_node(std::to_wstring(number)));
+        parent.AddChild(expected.back());
+    };
+    for (int i = 0; i < 100'000; ++i)
+        add(i);
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < 60'000; ++i) {
+        parent.RemoveChild(expected.front());
+        expected.pop_front();
+        if (i % 3 == 0) {
+            parent.RemoveChild(expected.back());
+            expected.pop_back();
+        }
+        if (i % 10 == 0)
+            add(100'000 + i);
+        if (i % 1000 == 0) {
+            const auto place = expected.begin() + i % 7919;
+            parent.RemoveChild(*place);
+            expected.erase(place);
+        }
+    }
+    EXPECT_LT(std::clock() - start, CLOCKS_PER_SEC);
+    const std::vector<HVNodePtr> children = parent.GetChildren();
+    EXPECT_TRUE(std::equal(children.begin(), children.end(), expected.begin(), expected.end()));
 }
 
 TEST(HVNode, ChildrenOutliveTheirParent)

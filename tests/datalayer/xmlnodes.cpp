@@ -132,6 +132,27 @@ TEST(XmlNodes, ReadsWhatPeopleWrite)
     EXPECT_TRUE(Read("<nr/>").empty());
 }
 
+// However they are kept.
+TEST(XmlNodes, WideTextsAreGivenOutWide)
+{
+    HVNodePtr node = Read("<nr><n><a n='a' t='2' v='17'/></n></nr>").at(0);
+    wchar_t buffer[3] = L"--";
+    uint32_t size = sizeof(buffer) - 1;
+    uint16_t type = 0;
+    EXPECT_EQ(node.Get()->GetAttribute(L"a", nullptr, buffer, &size, &type), HVNODE_E_SHORT_BUFFER);
+    EXPECT_EQ(size, sizeof(buffer));
+    EXPECT_EQ(type, HVValueType::Utf16String);
+    EXPECT_STREQ(buffer, L"--");
+    EXPECT_EQ(node.Get()->GetAttribute(L"a", &type, buffer, &size, nullptr), S_OK);
+    EXPECT_STREQ(buffer, L"17");
+    EXPECT_EQ(node.GetLongAttribute(L"a"), 17);
+
+    const HVNodePtr copy = node.Clone(0, 1);
+    node.SetAttributeRaw(L"a", HVValueType::Utf8String, "18", 3); // of the size that the text has there
+    EXPECT_EQ(node.GetStringAttribute(L"a"), L"18");
+    EXPECT_EQ(copy.GetStringAttribute(L"a"), L"17");
+}
+
 TEST(XmlNodes, KeepsValuesThatDoNotConvertAsText)
 {
     const std::string document = "<nr><n><a n='a' t='3' v='abc'/><a n='b' t='8' v='1'/><a n='b' t='4' v='2'/></n></nr>";
@@ -277,7 +298,9 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
         "<nr>" + Repeat("<n>", 999) + Repeat("<n/>", 100'000) + Repeat("</n>", 999) + "</nr>";
     const std::pair<std::string, HRESULT> documents[] = {
         {"<nr>" + Repeat("<n>", 5'000'000), HVNODE_E_XML_FORMAT},
-        {"<nr>" + Repeat("<n/>", 6'000'000) + "</nr>", HVNODE_E_XML_FORMAT},      // too much to parse
+        {"<nr><n n='" + Repeat("x", 64 << 20) + "'/></nr>", HVNODE_E_XML_FORMAT}, // too long
+        {"<nr><n><a n='a'>" + Repeat("<v v=''/>", 2'000'000) + "</a></n></nr>",
+         HVNODE_E_XML_FORMAT},                                                    // too much to parse
         {"<nr>" + Repeat("<n n=''/>", 1'500'000) + "</nr>", HVNODE_E_XML_FORMAT}, // too many nodes
         {"<nr><n n='" + Repeat("\\a", 5'000'000) + "'/></nr>", HVNODE_E_INVALID_PATH},
         {"<nr><n>" + unsorted + unsorted + "</n></nr>", S_OK},
