@@ -4,7 +4,7 @@
 #include "common/datalayer/nodefiles.h"
 #include "general/componentslib/appeventsources.h"
 #include "general/componentslib/componentlookup.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <benchmark/benchmark.h>
 

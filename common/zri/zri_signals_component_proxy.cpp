@@ -2,7 +2,7 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "general/componentslib/componentlookup.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <atomic>
 #include <mutex>

@@ -13,7 +13,7 @@
 // logged, shown to the user by the object's own "show_error_message_box", and counts as 0.
 
 #include "common/zri/zri_signals_params.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <functional>
 

@@ -4,7 +4,7 @@
 
 #include "common/errorhandling/results.h"
 #include "common/helpers/componentptr.h"
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 
 #include <condition_variable>
 #include <functional>

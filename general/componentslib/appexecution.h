@@ -2,7 +2,7 @@
 // The states that an application goes through, and the interfaces of the instance "Base.AppExecutionMgr" that takes it
 // there. appeventsources.h has those who are told.
 
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #include "general/componentslib/appexecutionmgr.h"
 
 #include "general/componentslib/componentlookup.h"
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 
 CAppExecutionMgr::StartedParts::~StartedParts()
 {

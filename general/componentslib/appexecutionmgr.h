@@ -8,7 +8,7 @@
 #include "common/helpers/asyncaction.h"
 #include "general/componentslib/apperrors.h"
 #include "general/componentslib/appexecutionconfig.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <memory>
 #include <mutex>

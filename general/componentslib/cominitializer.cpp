@@ -1,6 +1,6 @@
 #include "general/componentslib/cominitializer.h"
 
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 #include "general/datalayer/nodedump.h"
 #include "platform/sync.h"
 

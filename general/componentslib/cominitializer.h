@@ -5,7 +5,7 @@
 // Attributes of its configuration: InitializeCOM (else nothing happens), DontSpawnThread (initialise the calling thread
 // instead of one of its own), ConcurrencyMode, InitializeCOMSecurity, SecAuthnLevel, SecImpLevel, SecCapabilities.
 
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <memory>
 

@@ -6,7 +6,7 @@
 #include "common/errorhandling/results.h"
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/componentslib.h"
-#include "general/componentslib/weakreferences.h"
+#include "general/componentslib/objectmodel/weakreferences.h"
 
 // A null scope tag searches every entered scope, the newest first. An instance that is configured but does not exist
 // yet is created.

@@ -4,7 +4,7 @@
 // Any thread may call any operation. The order of the operations is a binary contract with other modules. A component
 // that is given out carries a reference for the caller. Required pointers that are null give E_POINTER.
 
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 
 // A container holds the named instances of one scope. Names that differ in case are two names.
 class IInstancesContainer : public IComponentBase {

@@ -3,7 +3,7 @@
 // proxy that wraps it. The program's own sink does so for a few components of module libraries.
 
 #include "common/helpers/componentptr.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 class ICreationSink : public IComponentBase {
 public:

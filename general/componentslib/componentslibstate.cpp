@@ -3,7 +3,7 @@
 #include "general/componentslib/appexecution.h"
 #include "general/componentslib/componentslib.h"
 #include "general/componentslib/componentsmgr.h"
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 #include "platform/sync.h"
 
 #include <cstdlib>

@@ -7,7 +7,7 @@
 #include "general/componentslib/componentslib.h"
 #include "general/componentslib/configurationnodes.h"
 #include "general/componentslib/namedinstancemgr.h"
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 #include "general/datalayer/nodedump.h"
 #include "general/datalayer/storagefactory.h"
 

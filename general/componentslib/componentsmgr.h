@@ -3,7 +3,7 @@
 // instances of the scope "Base", and loads the configuration for them. The instance "Base.ComponentsMgr".
 
 #include "general/componentslib/componentmanagers.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/componentslib/modulesmanager.h"
 #include "general/datalayer/hvstorage.h"
 

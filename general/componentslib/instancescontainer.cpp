@@ -1,7 +1,7 @@
 #include "general/componentslib/instancescontainer.h"
 
 #include "general/componentslib/componentlookup.h"
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 
 #include <algorithm>
 #include <ranges>

@@ -5,7 +5,7 @@
 // alone, and no instance is called or released under it.
 
 #include "general/componentslib/componentmanagers.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <list>
 #include <map>

@@ -4,7 +4,7 @@
 // The library is unloaded with the holder, unless components that its code has made are still alive: then it stays in
 // the process for good, for they may still be called.
 
-#include "general/componentslib/componentsmodule.h"
+#include "general/componentslib/objectmodel/componentsmodule.h"
 #include "platform/modules.h"
 
 #include <string>

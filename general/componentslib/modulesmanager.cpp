@@ -3,7 +3,7 @@
 #include "common/helpers/guidtext.h"
 #include "general/componentslib/componentscreationsink.h"
 #include "general/componentslib/componentslib.h"
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 #include "general/datalayer/nodedump.h"
 
 #include <vector>

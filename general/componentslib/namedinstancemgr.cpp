@@ -4,7 +4,7 @@
 #include "general/componentslib/componentslib.h"
 #include "general/componentslib/instanceactivators.h"
 #include "general/componentslib/instancescontainer.h"
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 
 #include <algorithm>
 #include <optional>

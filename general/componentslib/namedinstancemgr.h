@@ -5,7 +5,7 @@
 // alone, and nothing is called or released under it.
 
 #include "general/componentslib/componentmanagers.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <map>
 #include <memory>

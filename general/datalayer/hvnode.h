@@ -5,7 +5,7 @@
 // Code outside the data layer holds nodes through HVNodePtr (hvnodeptr.h). Any thread may use any node at any time;
 // several calls in a row are not one step. The order of the operations is a binary contract with other modules.
 
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 
 constexpr HRESULT HVNODE_E_INVALID_PATH = MakeResult(0x80040201);
 constexpr HRESULT HVNODE_E_PARENT_PATH = MakeResult(0x80040202); // the path of a node with a parent is its parent's

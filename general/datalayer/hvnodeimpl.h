@@ -4,7 +4,7 @@
 // Each node has a lock of its own, which is taken from the parent to the child and never the other way: whoever needs
 // the parent lets go of the child first. A child does not keep its parent alive.
 
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/attributeset.h"
 #include "general/datalayer/hvnode.h"
 #include "general/datalayer/nodepathrecord.h"

@@ -12,7 +12,7 @@
 // Every change belongs to a group of operations. Other threads find the changes of a group all at once, or, when one of
 // them fails or a sink refuses, none of them.
 
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 #include "general/datalayer/hvnodeptr.h"
 
 constexpr HRESULT HVSTORAGE_E_NAME_EXISTS = MakeResult(0x80040301); // another storage has the name

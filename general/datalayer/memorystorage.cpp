@@ -1,6 +1,6 @@
 #include "general/datalayer/memorystorage.h"
 
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 #include "general/datalayer/nodedump.h"
 #include "general/datalayer/nodesbypathfilter.h"
 

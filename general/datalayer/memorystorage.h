@@ -6,7 +6,7 @@
 // called with the lock held and may come back on the same thread. memorystorage.cpp has the operations of the
 // interfaces, memorystoragechanges.cpp what they do to the tree.
 
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/hvstorage.h"
 #include "general/datalayer/modifysinkpoolimpl.h"
 #include "general/datalayer/pendingoperations.h"

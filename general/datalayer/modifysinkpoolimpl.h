@@ -1,7 +1,7 @@
 #pragma once
 // The sinks of one storage. The storage tells the pool, and the pool tells every sink, in the order of their cookies.
 
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/hvstorage.h"
 
 #include <map>

@@ -4,7 +4,7 @@
 //
 // It is filled by one thread, and run by its storage under the storage's lock. Operations report failures by throwing.
 
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <deque>
 #include <functional>

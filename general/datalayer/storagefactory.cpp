@@ -1,7 +1,7 @@
 #include "general/datalayer/storagefactory.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "general/componentslib/weakreferences.h"
+#include "general/componentslib/objectmodel/weakreferences.h"
 #include "general/datalayer/memorystorage.h"
 
 #include <algorithm>

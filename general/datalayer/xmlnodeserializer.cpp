@@ -1,7 +1,7 @@
 #include "general/datalayer/xmlnodeserializer.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/xmloutputdocument.h"
 
 #include <optional>

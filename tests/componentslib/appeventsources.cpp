@@ -1,6 +1,6 @@
 #include "general/componentslib/appeventsources.h"
 
-#include "general/componentslib/weakreferences.h"
+#include "general/componentslib/objectmodel/weakreferences.h"
 #include "tests/componentslib/probe.h"
 
 #include <gtest/gtest.h>

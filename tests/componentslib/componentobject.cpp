@@ -1,6 +1,6 @@
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
-#include "general/componentslib/weakreferences.h"
+#include "general/componentslib/objectmodel/weakreferences.h"
 #include "tests/componentslib/testcomponent.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,7 @@
 // A component that does in each of its calls what the test wants.
 
 #include "general/componentslib/appeventsources.h"
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 #pragma once
 // A small component that the tests of this folder create, hold and lose.
 
-#include "general/componentslib/componentobject.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 class ICounter : public IComponentBase {
 public:

@@ -1,6 +1,6 @@
 #include "general/datalayer/hvnode.h"
 
-#include "general/componentslib/componentsmodule.h"
+#include "general/componentslib/objectmodel/componentsmodule.h"
 #include "general/datalayer/hvnodeptr.h"
 #include "platform/text.h"
 

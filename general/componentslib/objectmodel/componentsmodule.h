@@ -6,7 +6,7 @@
 // never binds to the same name in another module, although the program exports its symbols. A library is built with
 // hidden visibility throughout, or the system keeps it loaded for ever.
 
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 
 #include <functional>
 

@@ -3,7 +3,7 @@
 
 #include "common/errorhandling/results.h"
 #include "common/helpers/componentptr.h"
-#include "general/componentslib/componentbase.h"
+#include "general/componentslib/objectmodel/componentbase.h"
 
 inline CComponentPtr<IWeakReference> QueryWeakReference(IComponentBase* component)
 {

@@ -2,7 +2,7 @@
 // The module object of the code that links it: the program's own, or that of a module library.
 
 #include "common/helpers/componentptr.h"
-#include "general/componentslib/componentsmodule.h"
+#include "general/componentslib/objectmodel/componentsmodule.h"
 
 #include <atomic>
 #include <map>

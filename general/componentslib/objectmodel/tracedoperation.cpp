@@ -1,4 +1,4 @@
-#include "general/componentslib/tracedoperation.h"
+#include "general/componentslib/objectmodel/tracedoperation.h"
 
 HRESULT ReportFailedOperation(std::wstring_view operation, int severity, std::source_location place) noexcept
 {

@@ -14,8 +14,8 @@
 #include "common/components/dbgaliveobjectstracker.h"
 #include "common/errorhandling/errortext.h"
 #include "common/helpers/componentptr.h"
-#include "general/componentslib/componentbase.h"
-#include "general/componentslib/componentsmodule.h"
+#include "general/componentslib/objectmodel/componentbase.h"
+#include "general/componentslib/objectmodel/componentsmodule.h"
 
 #include <algorithm>
 #include <atomic>

@@ -1,4 +1,4 @@
-#include "general/componentslib/builtinmodule.h"
+#include "general/componentslib/objectmodel/builtinmodule.h"
 
 #include "common/components/dbgaliveobjectstracker.h"
 
