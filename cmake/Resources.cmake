@@ -10,7 +10,7 @@
 # In both tables \n, \r, \t and \\ are escapes, and lines that begin with no number are comments. Drawings (*.svg) that
 # lie beside the pictures made from them are left out.
 #
-# The files become records in a section of their own, which platform/resourcefile.cpp reads. A changed, added or removed
+# The files become records in a section of their own, which platform/posix/resourcefile.cpp reads. A changed, added or removed
 # file is compiled with the next build.
 
 function(add_resources target)

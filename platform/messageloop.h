@@ -4,7 +4,7 @@
 // A loop, its filters and its idle handlers belong to the thread that runs it. Only CAppModule is for any thread.
 
 #include "platform/messages.h"
-#include "platform/user/handlerlist.h"
+#include "platform/handlerlist.h"
 
 #include <map>
 #include <mutex>

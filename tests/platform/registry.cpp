@@ -2,8 +2,8 @@
 
 #include "platform/environment.h"
 #include "platform/files.h"
-#include "platform/registrystore.h"
-#include "platform/runonce.h"
+#include "platform/posix/registrystore.h"
+#include "platform/posix/runonce.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 

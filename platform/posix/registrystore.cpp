@@ -1,4 +1,4 @@
-#include "platform/registrystore.h"
+#include "platform/posix/registrystore.h"
 
 #include "platform/files.h"
 #include "platform/shell.h"

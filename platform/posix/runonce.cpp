@@ -1,7 +1,7 @@
-#include "platform/runonce.h"
+#include "platform/posix/runonce.h"
 
 #include "platform/files.h"
-#include "platform/registrystore.h"
+#include "platform/posix/registrystore.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 

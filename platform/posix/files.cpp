@@ -1,6 +1,6 @@
 #include "platform/files.h"
 
-#include "platform/fileattributes.h"
+#include "platform/posix/fileattributes.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -1,6 +1,6 @@
 // Listing a folder.
 
-#include "platform/fileattributes.h"
+#include "platform/posix/fileattributes.h"
 #include "platform/files.h"
 
 #include <cerrno>

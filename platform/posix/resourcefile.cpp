@@ -1,4 +1,4 @@
-#include "platform/resourcefile.h"
+#include "platform/posix/resourcefile.h"
 
 #include "platform/errors.h"
 

@@ -1,8 +1,8 @@
 #include "platform/registry.h"
 
 #include "platform/environment.h"
-#include "platform/registrystore.h"
-#include "platform/runonce.h"
+#include "platform/posix/registrystore.h"
+#include "platform/posix/runonce.h"
 #include "platform/text.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "platform/modules.h"
 
 #include "platform/files.h"
-#include "platform/resourcefile.h"
+#include "platform/posix/resourcefile.h"
 #include "platform/sync.h"
 #include "platform/text.h"
 

@@ -5,7 +5,7 @@
 // one step, under a lock that goes with the process that holds it. A file that cannot be read is never replaced.
 
 #include "platform/errors.h"
-#include "platform/registrydocument.h"
+#include "platform/posix/registrydocument.h"
 
 #include <functional>
 

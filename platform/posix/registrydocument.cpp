@@ -1,4 +1,4 @@
-#include "platform/registrydocument.h"
+#include "platform/posix/registrydocument.h"
 
 #include "platform/registry.h"
 #include "platform/text.h"
