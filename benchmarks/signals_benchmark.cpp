@@ -2,8 +2,8 @@
 // answered, within twice the time of the bare sent message.
 
 #include "common/zri/zri_app.h"
-#include "common/zri/zri_message_windows.h"
-#include "common/zri/zri_messages.h"
+#include "common/zri/signals/zri_message_windows.h"
+#include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_signals_impl.h"
 #include "general/componentslib/componentslib.h"

@@ -5,7 +5,7 @@
 //     ... its message loop, with the application as a filter ...
 //     ZRILibrary::get_application().app_quit();
 
-#include "common/zri/zri_wnd_message.h"
+#include "common/zri/app/zri_wnd_message.h"
 #include "platform/messageloop.h"
 
 #include <future>

@@ -1,8 +1,8 @@
 #include "common/zri/zri_async.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/zri_message_windows.h"
-#include "common/zri/zri_messages.h"
+#include "common/zri/signals/zri_message_windows.h"
+#include "common/zri/signals/zri_messages.h"
 #include "platform/sync.h"
 
 #include <exception>

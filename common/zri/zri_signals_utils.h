@@ -2,7 +2,7 @@
 // Batches on their way between threads. A batch travels as the lParam of WM_ZRI_SIGNAL and belongs to whoever received
 // the message.
 
-#include "common/zri/zri_messages.h"
+#include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_signals_batch.h"
 
 namespace zri::signals {

@@ -1,7 +1,7 @@
 // The application's threads: how they start and end, and what passes between them.
 
-#include "common/zri/zri_app_module.h"
-#include "common/zri/zri_thread_controller.h"
+#include "common/zri/app/zri_app_module.h"
+#include "common/zri/app/zri_thread_controller.h"
 #include "platform/modules.h"
 #include "tests/zri/applicationfixture.h"
 

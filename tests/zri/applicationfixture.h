@@ -2,7 +2,7 @@
 // The application with its threads; the test runs on the UI thread.
 
 #include "common/zri/zri_app.h"
-#include "common/zri/zri_message_loop.h"
+#include "common/zri/app/zri_message_loop.h"
 #include "platform/sync.h"
 #include "tests/zri/signalfixture.h"
 

@@ -1,6 +1,6 @@
 // Which connections a signal follows, and with which arguments.
 
-#include "common/zri/zri_signals_dot.h"
+#include "common/zri/signals/zri_signals_dot.h"
 #include "tests/zri/signalfixture.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 #pragma once
 // Signals with their components, and objects that write down what reaches them.
 
-#include "common/zri/zri_message_windows.h"
+#include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_signals_component_proxy.h"
 #include "common/zri/zri_signals_impl.h"

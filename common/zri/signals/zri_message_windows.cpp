@@ -1,4 +1,4 @@
-#include "common/zri/zri_message_windows.h"
+#include "common/zri/signals/zri_message_windows.h"
 
 #include "platform/sync.h"
 #include "platform/window.h"

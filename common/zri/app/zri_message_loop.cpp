@@ -1,7 +1,7 @@
-#include "common/zri/zri_message_loop.h"
+#include "common/zri/app/zri_message_loop.h"
 
-#include "common/zri/zri_app_module.h"
-#include "common/zri/zri_messages.h"
+#include "common/zri/app/zri_app_module.h"
+#include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_signals_utils.h"
 #include "platform/sync.h"
 

@@ -1,8 +1,8 @@
-#include "common/zri/zri_thread_controller.h"
+#include "common/zri/app/zri_thread_controller.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/zri_message_loop.h"
-#include "common/zri/zri_messages.h"
+#include "common/zri/app/zri_message_loop.h"
+#include "common/zri/signals/zri_messages.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
-#include "common/zri/zri_wnd_message_base.h"
+#include "common/zri/app/zri_wnd_message_base.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/zri_delayed_signals.h"
+#include "common/zri/app/zri_delayed_signals.h"
 #include "common/zri/zri_signals_utils.h"
 
 namespace ZRILibrary {

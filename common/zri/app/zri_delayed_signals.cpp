@@ -1,7 +1,7 @@
-#include "common/zri/zri_delayed_signals.h"
+#include "common/zri/app/zri_delayed_signals.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/zri_message_windows.h"
+#include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_utils.h"
 #include "platform/window.h"
 

@@ -1,4 +1,4 @@
-#include "common/zri/zri_app_module.h"
+#include "common/zri/app/zri_app_module.h"
 
 #include "common/zri/zri_signals_impl.h"
 #include "platform/sync.h"

@@ -2,7 +2,7 @@
 // The UI thread's message window. Signals of other threads run here. It also tells the windows of its thread that the
 // pointer has left them, and which of them has the keyboard.
 
-#include "common/zri/zri_wnd_message_base.h"
+#include "common/zri/app/zri_wnd_message_base.h"
 
 namespace ZRILibrary {
 

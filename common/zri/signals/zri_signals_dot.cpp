@@ -1,4 +1,4 @@
-#include "common/zri/zri_signals_dot.h"
+#include "common/zri/signals/zri_signals_dot.h"
 
 #include "common/zri/zri_signals_impl.h"
 #include "platform/text.h"

@@ -2,8 +2,8 @@
 // The background message thread. It owns a message window; every signal that is to run there runs on a worker thread of
 // its own, so one that takes long holds up nobody.
 
-#include "common/zri/zri_thread_controller.h"
-#include "common/zri/zri_wnd_message_base.h"
+#include "common/zri/app/zri_thread_controller.h"
+#include "common/zri/app/zri_wnd_message_base.h"
 
 namespace ZRILibrary {
 

@@ -1,6 +1,6 @@
-#include "common/zri/zri_wnd_message.h"
+#include "common/zri/app/zri_wnd_message.h"
 
-#include "common/zri/zri_message_windows.h"
+#include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_utils.h"
 #include "platform/sync.h"
 

@@ -1,8 +1,8 @@
-#include "common/zri/zri_wnd_message_background_thread.h"
+#include "common/zri/app/zri_wnd_message_background_thread.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/zri_app_module.h"
-#include "common/zri/zri_messages.h"
+#include "common/zri/app/zri_app_module.h"
+#include "common/zri/signals/zri_messages.h"
 
 namespace ZRILibrary {
 
