@@ -1,5 +1,5 @@
 #include "common/zri/zri_async.h"
-#include "tests/zri/applicationfixture.h"
+#include "tests/zri/signals/applicationfixture.h"
 
 #include <atomic>
 

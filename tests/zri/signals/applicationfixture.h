@@ -4,7 +4,7 @@
 #include "common/zri/zri_app.h"
 #include "common/zri/app/zri_message_loop.h"
 #include "platform/sync.h"
-#include "tests/zri/signalfixture.h"
+#include "tests/zri/signals/signalfixture.h"
 
 #include <chrono>
 

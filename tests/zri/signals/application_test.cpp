@@ -3,7 +3,7 @@
 #include "common/zri/app/zri_app_module.h"
 #include "common/zri/app/zri_thread_controller.h"
 #include "platform/modules.h"
-#include "tests/zri/applicationfixture.h"
+#include "tests/zri/signals/applicationfixture.h"
 
 #include <atomic>
 #include <future>

@@ -1,6 +1,6 @@
 // From a signal's arguments to the methods that they reach.
 
-#include "tests/zri/signalfixture.h"
+#include "tests/zri/signals/signalfixture.h"
 
 #include <optional>
 

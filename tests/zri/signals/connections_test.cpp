@@ -1,7 +1,7 @@
 // Which connections a signal follows, and with which arguments.
 
 #include "common/zri/signals/zri_signals_dot.h"
-#include "tests/zri/signalfixture.h"
+#include "tests/zri/signals/signalfixture.h"
 
 #include <optional>
 

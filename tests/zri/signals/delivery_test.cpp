@@ -1,6 +1,6 @@
 // Signals between threads, and to objects that come and go.
 
-#include "tests/zri/signalfixture.h"
+#include "tests/zri/signals/signalfixture.h"
 
 #include <chrono>
 #include <future>
