@@ -5,7 +5,7 @@
 
 #include "common/datalayer/nodefiles.h"
 #include "general/datalayer/nodedump.h"
-#include "platform/sync.h"
+#include "platform/clock.h"
 #include "platform/text.h"
 
 #include <algorithm>

@@ -10,7 +10,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <vector>
 
 using HMODULE = Module*;
 
@@ -34,9 +33,3 @@ std::span<const std::byte> FindResourceData(HMODULE module, std::wstring_view ty
 std::wstring FindTableText(HMODULE module, std::wstring_view table, uint32_t number);
 // The string of the module's string table, empty when the id is missing.
 std::wstring LoadStringW(HMODULE module, UINT id);
-
-// The command line as one text, built so that SplitCommandLine gives the arguments back exactly.
-void SetCommandLine(int argc, char** argv);
-std::wstring GetCommandLineText();
-std::vector<std::wstring> SplitCommandLine(std::wstring_view commandLine);
-std::wstring QuoteArgument(std::wstring_view argument);

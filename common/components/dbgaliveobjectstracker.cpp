@@ -2,7 +2,7 @@
 
 #include "common/errorhandling/globalsettings.h"
 #include "common/errorhandling/log.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 #include <array>

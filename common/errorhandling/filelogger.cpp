@@ -2,6 +2,9 @@
 
 #include "common/errorhandling/results.h"
 #include "common/helpers/modulepaths.h"
+#include "platform/clock.h"
+#include "platform/commandline.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 #include <cwchar>

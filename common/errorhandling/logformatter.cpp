@@ -1,6 +1,7 @@
 #include "common/errorhandling/logformatter.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 
 #include <algorithm>
 #include <utility>

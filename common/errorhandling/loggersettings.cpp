@@ -6,6 +6,7 @@
 #include "common/errorhandling/logmanager.h"
 #include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
+#include "platform/clock.h"
 #include "platform/text.h"
 
 #include <algorithm>

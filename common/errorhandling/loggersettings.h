@@ -4,7 +4,7 @@
 
 #include "common/errorhandling/log.h"
 #include "common/errorhandling/settingssection.h"
-#include "platform/sync.h"
+#include "platform/clock.h"
 
 #include <atomic>
 

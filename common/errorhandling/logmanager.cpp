@@ -3,6 +3,8 @@
 #include "common/errorhandling/filelogger.h"
 #include "common/errorhandling/keeplasterror.h"
 #include "common/errorhandling/logformatter.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 #include <cstdarg>

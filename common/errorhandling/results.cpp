@@ -1,6 +1,6 @@
 #include "common/errorhandling/results.h"
 
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "common/errorhandling/settingssection.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
 
 SettingsSection::SettingsSection(std::wstring name, DWORD cacheLifetime)
     : m_name(std::move(name))

@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/logformatter.h"
 #include "common/errorhandling/logmanager.h"
+#include "platform/clock.h"
 
 #include <exception>
 

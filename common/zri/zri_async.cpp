@@ -3,7 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <exception>
 #include <optional>

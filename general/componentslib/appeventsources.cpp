@@ -1,7 +1,7 @@
 #include "general/componentslib/appeventsources.h"
 
 #include "common/errorhandling/errortext.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "general/componentslib/objectmodel/tracedoperation.h"
 #include "general/datalayer/nodedump.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <condition_variable>
 #include <deque>

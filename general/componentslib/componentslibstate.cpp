@@ -4,7 +4,7 @@
 #include "general/componentslib/componentslib.h"
 #include "general/componentslib/componentsmgr.h"
 #include "general/componentslib/objectmodel/tracedoperation.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <cstdlib>
 

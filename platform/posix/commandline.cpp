@@ -1,7 +1,7 @@
 // The command line as one text. Quoting rules: blanks separate arguments, double quotes keep blanks, and backslashes
 // are plain text except before a double quote, where each pair stands for one and an odd one makes the quote plain.
 
-#include "platform/modules.h"
+#include "platform/commandline.h"
 #include "platform/text.h"
 
 #include <fstream>

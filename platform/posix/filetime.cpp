@@ -1,6 +1,6 @@
 // Times of files and log lines: 100 ns steps since 1601.
 
-#include "platform/sync.h"
+#include "platform/clock.h"
 
 #include <time.h>
 

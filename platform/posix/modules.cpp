@@ -2,7 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/posix/resourcefile.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 #include <dlfcn.h>

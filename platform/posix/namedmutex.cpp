@@ -1,9 +1,9 @@
 // Named mutexes: a name exists for as long as some process holds a lock on the file of that name. The kernel drops the
 // lock with the process, however that ends.
 
+#include "platform/namedmutex.h"
 #include "platform/environment.h"
 #include "platform/files.h"
-#include "platform/sync.h"
 #include "platform/text.h"
 
 #include <fcntl.h>

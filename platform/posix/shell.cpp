@@ -1,8 +1,8 @@
 #include "platform/shell.h"
 
+#include "platform/commandline.h"
 #include "platform/environment.h"
 #include "platform/files.h"
-#include "platform/modules.h"
 #include "platform/text.h"
 
 #include <pwd.h>

@@ -2,9 +2,9 @@
 
 #include "platform/files.h"
 #include "platform/messageloop.h"
+#include "platform/process.h"
 #include "platform/qt/application.h"
 #include "platform/qt/qtwindow.h"
-#include "platform/sync.h"
 #include "platform/user/windowtable.h"
 
 #include <QFileDialog>

@@ -1,6 +1,7 @@
 #include "platform/user/dispatch.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
 

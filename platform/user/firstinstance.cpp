@@ -1,6 +1,7 @@
 #include "platform/user/firstinstance.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
+#include "platform/namedmutex.h"
 #include "platform/text.h"
 #include "platform/user/dispatch.h"
 #include "platform/user/windowtable.h"

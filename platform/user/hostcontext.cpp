@@ -1,6 +1,6 @@
 // The one thread that has a screen, and its host.
 
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/user/input.h"
 
 #include <atomic>

@@ -1,6 +1,6 @@
 #include "platform/user/input.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
 
 #include <algorithm>
 #include <utility>

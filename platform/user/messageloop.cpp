@@ -1,6 +1,6 @@
 #include "platform/messageloop.h"
 
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/user/dispatch.h"
 
 namespace {

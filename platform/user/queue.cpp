@@ -1,6 +1,6 @@
 #include "platform/user/queue.h"
 
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/user/dispatch.h"
 #include "platform/user/host.h"
 #include "platform/user/windowtable.h"

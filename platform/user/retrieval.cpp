@@ -1,6 +1,6 @@
 // How a loop gets its next message: the one place that knows the order.
 
-#include "platform/sync.h"
+#include "platform/clock.h"
 #include "platform/user/input.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"

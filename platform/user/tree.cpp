@@ -1,6 +1,6 @@
 // Questions about windows: how they are related, and what they keep.
 
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/text.h"
 #include "platform/user/firstinstance.h"
 #include "platform/user/windowtable.h"

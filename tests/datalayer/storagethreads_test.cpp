@@ -1,6 +1,6 @@
 #include "tests/datalayer/storagefixture.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
 
 #include <atomic>
 #include <cstdlib>

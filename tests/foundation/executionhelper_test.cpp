@@ -1,6 +1,7 @@
 #include "common/subsystemhelpers/ui/executionhelper.h"
 
 #include "common/helpers/registrykey.h"
+#include "platform/commandline.h"
 #include "platform/files.h"
 #include "tests/support/argumentrecorder.h"
 

@@ -1,6 +1,7 @@
 #include "common/errorhandling/filelogger.h"
 #include "common/errorhandling/log.h"
 #include "platform/environment.h"
+#include "platform/process.h"
 #include "platform/text.h"
 
 #include <gmock/gmock.h>

@@ -1,5 +1,6 @@
 #include "platform/modules.h"
 
+#include "platform/commandline.h"
 #include "platform/files.h"
 #include "platform/text.h"
 

@@ -3,8 +3,9 @@
 #include "platform/console.h"
 #include "platform/environment.h"
 #include "platform/files.h"
-#include "platform/network.h"
+#include "platform/proxy.h"
 #include "platform/text.h"
+#include "platform/url.h"
 #include "tests/support/argumentrecorder.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,6 @@
-#include "platform/sync.h"
+#include "platform/clock.h"
+#include "platform/namedmutex.h"
+#include "platform/process.h"
 
 #include "platform/shell.h"
 

@@ -3,9 +3,10 @@
 #include "common/errorhandling/log.h"
 #include "common/helpers/registrykey.h"
 #include "common/helpers/strings.h"
-#include "platform/network.h"
+#include "platform/commandline.h"
 #include "platform/shell.h"
 #include "platform/text.h"
+#include "platform/url.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "common/zri/app/zri_app_module.h"
 
 #include "common/zri/zri_signals_impl.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 CAppModule* GetWTLAppModule()
 {

@@ -3,7 +3,7 @@
 #include "common/zri/app/zri_app_module.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_signals_utils.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 namespace ZRILibrary {
 

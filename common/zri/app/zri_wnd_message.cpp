@@ -2,7 +2,7 @@
 
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_utils.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 
 namespace ZRILibrary {
 

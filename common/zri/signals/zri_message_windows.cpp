@@ -1,6 +1,6 @@
 #include "common/zri/signals/zri_message_windows.h"
 
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/window.h"
 
 #include <atomic>

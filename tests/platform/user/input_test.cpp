@@ -2,7 +2,7 @@
 
 #include "windowfixture.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
 #include "platform/user/windowtable.h"
 
 namespace {

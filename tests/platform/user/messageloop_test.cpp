@@ -2,7 +2,7 @@
 
 #include "platform/messageloop.h"
 
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <gtest/gtest.h>
 

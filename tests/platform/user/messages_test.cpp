@@ -1,6 +1,7 @@
 #include "platform/messages.h"
 
-#include "platform/sync.h"
+#include "platform/clock.h"
+#include "platform/process.h"
 #include "testwindow.h"
 
 #include <gtest/gtest.h>

@@ -2,7 +2,9 @@
 
 #include "common/zri/app/zri_app_module.h"
 #include "common/zri/app/zri_thread_controller.h"
+#include "platform/clock.h"
 #include "platform/modules.h"
+#include "platform/process.h"
 #include "tests/zri/signals/applicationfixture.h"
 
 #include <atomic>

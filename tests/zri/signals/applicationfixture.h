@@ -1,9 +1,9 @@
 #pragma once
 // The application with its threads; the test runs on the UI thread.
 
-#include "common/zri/zri_app.h"
 #include "common/zri/app/zri_message_loop.h"
-#include "platform/sync.h"
+#include "common/zri/zri_app.h"
+#include "platform/clock.h"
 #include "tests/zri/signals/signalfixture.h"
 
 #include <chrono>

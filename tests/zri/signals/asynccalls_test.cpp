@@ -1,4 +1,5 @@
 #include "common/zri/zri_async.h"
+#include "platform/process.h"
 #include "tests/zri/signals/applicationfixture.h"
 
 #include <atomic>

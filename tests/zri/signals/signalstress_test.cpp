@@ -2,6 +2,7 @@
 // application quits and starts again. SIGNAL_STRESS_SECONDS makes it last longer.
 
 #include "common/zri/zri_async.h"
+#include "platform/process.h"
 #include "tests/zri/signals/applicationfixture.h"
 
 #include <atomic>

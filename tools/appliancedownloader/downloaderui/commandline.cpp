@@ -1,6 +1,6 @@
 #include "tools/appliancedownloader/downloaderui/commandline.h"
 
-#include "platform/modules.h"
+#include "platform/commandline.h"
 
 #include <string_view>
 

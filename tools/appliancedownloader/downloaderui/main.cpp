@@ -1,7 +1,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/modulepaths.h"
+#include "platform/commandline.h"
 #include "platform/environment.h"
-#include "platform/modules.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 #include "tools/appliancedownloader/downloaderui/run.h"

@@ -3,11 +3,11 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/globalsettings.h"
 #include "common/errorhandling/logmanager.h"
+#include "platform/commandline.h"
 #include "platform/console.h"
 #include "platform/environment.h"
 #include "platform/handle.h"
-#include "platform/modules.h"
-#include "platform/sync.h"
+#include "platform/namedmutex.h"
 #include "tools/appliancedownloader/downloaderui/commandline.h"
 #include "tools/appliancedownloader/downloaderui/downloadmanagerconsole.h"
 

@@ -3,7 +3,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "platform/network.h"
+#include "platform/url.h"
 #include "tools/appliancedownloader/common/cryptohash.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 

@@ -2,9 +2,9 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
-#include "platform/network.h"
-#include "platform/sync.h"
+#include "platform/process.h"
 #include "platform/text.h"
+#include "platform/url.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/plainfilename.h"

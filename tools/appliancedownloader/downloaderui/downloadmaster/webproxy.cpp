@@ -2,8 +2,9 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"
-#include "platform/network.h"
+#include "platform/proxy.h"
 #include "platform/text.h"
+#include "platform/url.h"
 
 #include <cpprest/http_client.h>
 

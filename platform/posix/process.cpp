@@ -1,19 +1,16 @@
-#include "platform/sync.h"
+#include "platform/process.h"
 
 #include <cxxabi.h>
-#include <time.h>
 #include <unistd.h>
 #include <unwind.h>
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
 #include <fstream>
 #include <string>
-#include <thread>
 #include <typeinfo>
 
 // Every log line asks for both ids. The system is asked once: nothing of this program runs in a forked child.
@@ -35,39 +32,6 @@ DWORD GetCurrentThreadId()
 {
     thread_local const DWORD id = DWORD(gettid());
     return id;
-}
-
-DWORD GetTickCount()
-{
-    return std::max(DWORD(GetTickCount64()), DWORD(1)); // callers keep 0 for "never"
-}
-
-uint64_t GetTickCount64()
-{
-    timespec now;
-    clock_gettime(CLOCK_MONOTONIC_COARSE, &now); // asked before every log line: a few milliseconds are exact enough
-    return uint64_t(now.tv_sec) * 1000 + uint64_t(now.tv_nsec) / 1'000'000;
-}
-
-void Sleep(DWORD milliseconds)
-{
-    if (milliseconds == 0)
-        std::this_thread::yield();
-    else
-        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-}
-
-// Steps of 100 ns: callers multiply differences by 100,000 and stay within 64 bits.
-int64_t QueryPerformanceCounter()
-{
-    timespec now;
-    clock_gettime(CLOCK_MONOTONIC, &now);
-    return int64_t(now.tv_sec) * 10'000'000 + now.tv_nsec / 100;
-}
-
-int64_t QueryPerformanceFrequency()
-{
-    return 10'000'000;
 }
 
 namespace {
