@@ -1,9 +1,9 @@
 // How fast signals reach their slots. Goals: 300,000 direct ones with an int argument a second; from another thread,
 // answered, within twice the time of the bare sent message.
 
-#include "common/zri/zri_app.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
+#include "common/zri/zri_app.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_signals_impl.h"
 #include "general/componentslib/componentslib.h"

@@ -3,8 +3,8 @@
 //
 // A loop, its filters and its idle handlers belong to the thread that runs it. Only CAppModule is for any thread.
 
-#include "platform/messages.h"
 #include "platform/handlerlist.h"
+#include "platform/messages.h"
 
 #include <map>
 #include <mutex>

@@ -3,9 +3,9 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/zri/app/zri_delayed_signals.h"
 #include "common/zri/app/zri_message_loop.h"
+#include "common/zri/app/zri_wnd_message_background_thread.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
-#include "common/zri/app/zri_wnd_message_background_thread.h"
 #include "platform/text.h"
 
 #include <clocale>

@@ -2,9 +2,9 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/zri/signals/zri_message_windows.h"
+#include "common/zri/signals/zri_signals_dot.h"
 #include "common/zri/zri_signals_batch_utils.h"
 #include "common/zri/zri_signals_component_proxy.h"
-#include "common/zri/signals/zri_signals_dot.h"
 #include "common/zri/zri_signals_utils.h"
 
 #include <algorithm>

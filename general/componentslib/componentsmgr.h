@@ -3,8 +3,8 @@
 // instances of the scope "Base", and loads the configuration for them. The instance "Base.ComponentsMgr".
 
 #include "general/componentslib/componentmanagers.h"
-#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/componentslib/modulesmanager.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/hvstorage.h"
 
 #include <string>

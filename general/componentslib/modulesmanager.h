@@ -2,8 +2,8 @@
 // Creates components by id or by alias, from the program itself or from the module libraries of the configuration. It
 // is the instance "Base.ModulesMgr".
 
-#include "general/componentslib/objectmodel/componentobject.h"
 #include "general/componentslib/moduleinfo.h"
+#include "general/componentslib/objectmodel/componentobject.h"
 
 #include <functional>
 #include <map>

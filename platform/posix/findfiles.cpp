@@ -1,7 +1,7 @@
 // Listing a folder.
 
-#include "platform/posix/fileattributes.h"
 #include "platform/files.h"
+#include "platform/posix/fileattributes.h"
 
 #include <cerrno>
 #include <dirent.h>

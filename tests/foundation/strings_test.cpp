@@ -1,6 +1,6 @@
-#include "common/helpers/strings.h"
 #include "common/errorhandling/results.h"
 #include "common/helpers/modulepaths.h"
+#include "common/helpers/strings.h"
 
 #include <gmock/gmock.h>
 

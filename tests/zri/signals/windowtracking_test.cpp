@@ -1,8 +1,8 @@
 // What the application tells the windows of its thread about the pointer and the keyboard.
 
-#include "common/zri/zri_app.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
+#include "common/zri/zri_app.h"
 #include "tests/platform/user/windowfixture.h"
 
 namespace {
