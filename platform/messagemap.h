@@ -1,15 +1,13 @@
 #pragma once
-// How an object that gets messages finds the handler of each.
+// Message maps: they find the handler of a window message. Write one statement for each message:
 //
-// Handlers are asked in the order in which they are written:
+//   MessageMap handlers(*this, message, result);
+//   handlers.On(WM_ENABLE, [&] { return OnEnable(wParam); });
+//   handlers.On(WM_MOUSEFIRST, WM_MOUSELAST, [&] { return OnMouse(message, lParam); });
+//   return handlers.Handled() || ReflectNotification(message, wParam, lParam, result);
 //
-//   const MessageMap handlers(*this, message, result);
-//   return handlers.On(WM_ENABLE, [&] { return OnEnable(wParam); }) ||
-//          handlers.On(WM_MOUSEFIRST, WM_MOUSELAST, [&] { return OnMouse(message, lParam); }) ||
-//          ReflectNotification(message, wParam, lParam, result);
-//
-// A handler that runs has handled the message, and what it returns is the answer (0 when it returns nothing). One that
-// calls SetMsgHandled(FALSE) leaves the message to those after it.
+// A handler that runs has handled the message, and its return value is the result (0 when it returns nothing). The
+// statements after it do nothing. A handler that calls SetMsgHandled(FALSE) passes the message on to them.
 
 #include "platform/messages.h"
 
@@ -25,8 +23,8 @@ private:
     BOOL m_handled = FALSE;
 };
 
-// The way of one message through the handlers. Handlers send messages that come back to the same object: the flag of
-// the message around it is kept meanwhile.
+// Takes one message through the handlers. A handler may send further messages to the same object, so the object's
+// "handled" flag is saved here and restored afterwards.
 class MessageMap {
 public:
     MessageMap(MessageHandling& object, UINT message, LRESULT& result)
@@ -41,44 +39,49 @@ public:
     MessageMap& operator=(const MessageMap&) = delete;
 
     template <typename Handler>
-    bool On(UINT message, const Handler& handler) const
+    void On(UINT message, const Handler& handler)
     {
-        return If(m_message == message, handler);
+        If(m_message == message, handler);
     }
 
     template <typename Handler>
-    bool On(UINT first, UINT last, const Handler& handler) const
+    void On(UINT first, UINT last, const Handler& handler)
     {
-        return If(m_message >= first && m_message <= last, handler);
+        If(m_message >= first && m_message <= last, handler);
     }
 
-    // For messages that their number does not tell apart, such as the notifications of a control.
+    // For messages that their number alone does not identify, such as the notifications of a control.
     template <typename Handler>
-    bool If(bool meant, const Handler& handler) const
+    void If(bool matches, const Handler& handler)
     {
-        return meant && Call(handler);
-    }
-
-private:
-    template <typename Handler>
-    bool Call(const Handler& handler) const
-    {
+        if (m_handled || !matches)
+            return;
         m_object.SetMsgHandled(TRUE);
         LRESULT result = 0;
         if constexpr (std::is_void_v<decltype(handler())>)
             handler();
         else
             result = handler();
-        if (!m_object.IsMsgHandled())
-            return false;
-        m_result = result;
-        return true;
+        m_handled = bool(m_object.IsMsgHandled());
+        if (m_handled)
+            m_result = result;
     }
 
+    // Offers the message to another map, which stores the result itself and returns whether it handled the message.
+    template <typename Map>
+    void Chain(const Map& map)
+    {
+        m_handled = m_handled || map();
+    }
+
+    bool Handled() const { return m_handled; }
+
+private:
     MessageHandling& m_object;
     const UINT m_message;
     LRESULT& m_result;
     const BOOL m_handledBefore;
+    bool m_handled = false;
 };
 
 // Controls tell their parent what happens to them. A parent that reflects sends this back to the control, under a

@@ -9,8 +9,9 @@
 //       BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
 //                                 DWORD map) override
 //       {
-//           const MessageMap handlers(*this, message, result);
-//           return handlers.On(WM_SIZE, [&] { ArrangeItems(); }) ||
+//           MessageMap handlers(*this, message, result);
+//           handlers.On(WM_SIZE, [&] { ArrangeItems(); });
+//           return handlers.Handled() ||
 //                  PaintBuffered(window, message, wParam, result, [&](HDC context, const RECT& area) { ... });
 //       }
 //   };

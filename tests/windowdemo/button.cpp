@@ -14,22 +14,22 @@ void Button::Show(HWND parent, const RECT& place)
 
 BOOL Button::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD)
 {
-    const MessageMap handlers(*this, message, result);
-    return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
-           handlers.On(WM_MOUSEMOVE, [this] { Hover(true); }) || handlers.On(WM_MOUSELEAVE, [this] { Hover(false); }) ||
-           handlers.On(WM_SETFOCUS, WM_KILLFOCUS, [window] { InvalidateRect(window, nullptr, FALSE); }) ||
-           handlers.If(message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK,
-                       [&] {
-                           m_pressed = true;
-                           SetFocus(window);
-                           SetCapture(window);
-                           InvalidateRect(window, nullptr, FALSE);
-                       }) ||
-           handlers.On(WM_LBUTTONUP,
-                       [&] {
-                           Release({GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)});
-                       }) ||
-           handlers.If(message == WM_KEYDOWN && (wParam == VK_SPACE || wParam == VK_RETURN), [this] { m_click(); });
+    MessageMap handlers(*this, message, result);
+    handlers.Chain([&] {
+        return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); });
+    });
+    handlers.On(WM_MOUSEMOVE, [this] { Hover(true); });
+    handlers.On(WM_MOUSELEAVE, [this] { Hover(false); });
+    handlers.On(WM_SETFOCUS, WM_KILLFOCUS, [window] { InvalidateRect(window, nullptr, FALSE); });
+    handlers.If(message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK, [&] {
+        m_pressed = true;
+        SetFocus(window);
+        SetCapture(window);
+        InvalidateRect(window, nullptr, FALSE);
+    });
+    handlers.On(WM_LBUTTONUP, [&] { Release({GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}); });
+    handlers.If(message == WM_KEYDOWN && (wParam == VK_SPACE || wParam == VK_RETURN), [this] { m_click(); });
+    return handlers.Handled();
 }
 
 void Button::Hover(bool inside)

@@ -109,13 +109,16 @@ void DemoWindow::AddTip(HWND target, const wchar_t* text)
 
 BOOL DemoWindow::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD)
 {
-    const MessageMap handlers(*this, message, result);
-    return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
-           handlers.If(message == WM_LBUTTONDOWN && GET_Y_LPARAM(lParam) < HeaderHeight, // the header moves the window
-                       [&] { return SendMessageW(window, WM_NCLBUTTONDOWN, HTCAPTION, 0); }) ||
-           handlers.On(WM_COMMAND, [&] { OnCommand(HIWORD(wParam), reinterpret_cast<HWND>(lParam)); }) ||
-           handlers.On(WM_NOTIFY, [&] { OnNotify(*reinterpret_cast<const NMHDR*>(lParam)); }) ||
-           handlers.On(WM_DESTROY, [] { PostQuitMessage(0); });
+    MessageMap handlers(*this, message, result);
+    handlers.Chain([&] {
+        return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); });
+    });
+    handlers.If(message == WM_LBUTTONDOWN && GET_Y_LPARAM(lParam) < HeaderHeight, // the header moves the window
+                [&] { return SendMessageW(window, WM_NCLBUTTONDOWN, HTCAPTION, 0); });
+    handlers.On(WM_COMMAND, [&] { OnCommand(HIWORD(wParam), reinterpret_cast<HWND>(lParam)); });
+    handlers.On(WM_NOTIFY, [&] { OnNotify(*reinterpret_cast<const NMHDR*>(lParam)); });
+    handlers.On(WM_DESTROY, [] { PostQuitMessage(0); });
+    return handlers.Handled();
 }
 
 void DemoWindow::OnCommand(UINT code, HWND control)

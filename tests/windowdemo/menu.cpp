@@ -38,17 +38,21 @@ BOOL Menu::PreTranslateMessage(MSG* message)
 
 BOOL Menu::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD)
 {
-    const MessageMap handlers(*this, message, result);
-    return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
-           handlers.On(WM_MOUSEMOVE, [&] { Point((GET_Y_LPARAM(lParam) - 1) / RowHeight); }) ||
-           handlers.On(WM_LBUTTONUP, [this] { Choose(); }) || handlers.On(WM_KEYDOWN, [&] {
-               if (wParam == VK_DOWN)
-                   Point(m_pointed + 1);
-               else if (wParam == VK_UP)
-                   Point(m_pointed - 1);
-               else if (wParam == VK_RETURN)
-                   Choose();
-           });
+    MessageMap handlers(*this, message, result);
+    handlers.Chain([&] {
+        return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); });
+    });
+    handlers.On(WM_MOUSEMOVE, [&] { Point((GET_Y_LPARAM(lParam) - 1) / RowHeight); });
+    handlers.On(WM_LBUTTONUP, [this] { Choose(); });
+    handlers.On(WM_KEYDOWN, [&] {
+        if (wParam == VK_DOWN)
+            Point(m_pointed + 1);
+        else if (wParam == VK_UP)
+            Point(m_pointed - 1);
+        else if (wParam == VK_RETURN)
+            Choose();
+    });
+    return handlers.Handled();
 }
 
 void Menu::Point(int row)

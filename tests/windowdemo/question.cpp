@@ -40,9 +40,12 @@ void Question::TakePicture(HWND page)
 
 BOOL Question::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM, LRESULT& result, DWORD)
 {
-    const MessageMap handlers(*this, message, result);
-    return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
-           handlers.On(WM_LBUTTONDOWN, [] { Tell(L"the page is covered"); });
+    MessageMap handlers(*this, message, result);
+    handlers.Chain([&] {
+        return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); });
+    });
+    handlers.On(WM_LBUTTONDOWN, [] { Tell(L"the page is covered"); });
+    return handlers.Handled();
 }
 
 void Question::Paint(HDC context)

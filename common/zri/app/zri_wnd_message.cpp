@@ -50,15 +50,15 @@ BOOL TellFocus(HWND window, LPARAM parameter)
 BOOL CWndMessage::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                        DWORD map)
 {
-    const MessageMap handlers(*this, message, result);
-    return handlers.On(WM_TIMER, [&] { OnTimer(wParam); }) || handlers.On(WM_ZRI_FOCUS_CHANGED, [&] {
-        EnumThreadWindows(GetCurrentThreadId(), TellFocus, LPARAM(wParam));
-    }) || handlers.On(WM_ZRI_POST_QUIT, [&] {
-        PostQuitMessage(int(wParam));
-    }) || handlers.On(WM_ZRI_MESSAGE, [&] {
+    MessageMap handlers(*this, message, result);
+    handlers.On(WM_TIMER, [&] { OnTimer(wParam); });
+    handlers.On(WM_ZRI_FOCUS_CHANGED, [&] { EnumThreadWindows(GetCurrentThreadId(), TellFocus, LPARAM(wParam)); });
+    handlers.On(WM_ZRI_POST_QUIT, [&] { PostQuitMessage(int(wParam)); });
+    handlers.On(WM_ZRI_MESSAGE, [&] {
         if (lParam == ZRM_BACKGROUND_WINDOW)
             set_background_message_window(reinterpret_cast<HWND>(wParam));
-    }) || CWndMessageBase::ProcessWindowMessage(window, message, wParam, lParam, result, map);
+    });
+    return handlers.Handled() || CWndMessageBase::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
 LONG CWndMessage::CallSignal(zri::signals::SignalBatchPtr batch)

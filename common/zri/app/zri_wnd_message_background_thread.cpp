@@ -25,9 +25,9 @@ try {
 BOOL CWndMessageBackgroundThread::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam,
                                                        LRESULT& result, DWORD map)
 {
-    const MessageMap handlers(*this, message, result);
-    return handlers.On(WM_ZRI_MESSAGE, [&] { return OnZriMessage(wParam, lParam); }) ||
-           CWndMessageBase::ProcessWindowMessage(window, message, wParam, lParam, result, map);
+    MessageMap handlers(*this, message, result);
+    handlers.On(WM_ZRI_MESSAGE, [&] { return OnZriMessage(wParam, lParam); });
+    return handlers.Handled() || CWndMessageBase::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
 // Nobody waits for the signal's own answer.

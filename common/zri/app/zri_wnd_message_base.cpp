@@ -8,9 +8,10 @@ namespace ZRILibrary {
 
 BOOL CWndMessageBase::ProcessWindowMessage(HWND, UINT message, WPARAM, LPARAM lParam, LRESULT& result, DWORD)
 {
-    const MessageMap handlers(*this, message, result);
-    return handlers.On(WM_ZRI_SIGNAL, [&] { return OnZriSignal(zri::signals::adopt_signal(lParam)); }) ||
-           handlers.On(WM_ZRI_QUERY_MESSAGE_WINDOW, [] { return TRUE; });
+    MessageMap handlers(*this, message, result);
+    handlers.On(WM_ZRI_SIGNAL, [&] { return OnZriSignal(zri::signals::adopt_signal(lParam)); });
+    handlers.On(WM_ZRI_QUERY_MESSAGE_WINDOW, [] { return TRUE; });
+    return handlers.Handled();
 }
 
 LONG CWndMessageBase::OnZriSignal(zri::signals::SignalBatchPtr batch)

@@ -19,8 +19,9 @@ class Board : public CWindowImpl, public MessageHandling {
 public:
     BOOL ProcessWindowMessage(HWND, UINT message, WPARAM wParam, LPARAM, LRESULT& result, DWORD) override
     {
-        const MessageMap handlers(*this, message, result);
-        return handlers.On(WM_DROPFILES, [&] { TakeFiles(reinterpret_cast<HDROP>(wParam)); });
+        MessageMap handlers(*this, message, result);
+        handlers.On(WM_DROPFILES, [&] { TakeFiles(reinterpret_cast<HDROP>(wParam)); });
+        return handlers.Handled();
     }
 
     std::vector<std::wstring> files;

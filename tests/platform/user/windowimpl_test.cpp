@@ -107,18 +107,21 @@ TEST_F(WindowObjects, FindTheHandlerOfAMessage)
     Panel panel;
     std::string order;
     panel.answer = [&](UINT message, WPARAM wParam, LPARAM, LRESULT& result) -> BOOL {
-        const MessageMap handlers(panel, message, result);
+        MessageMap handlers(panel, message, result);
         const auto leave = [&](char name) {
             order += name;
             panel.SetMsgHandled(FALSE);
             return 1;
         };
-        return handlers.On(WM_USER, [&] { return leave('a'); }) || handlers.On(WM_USER, WM_USER + 1, [&] {
+        handlers.On(WM_USER, [&] { return leave('a'); });
+        handlers.On(WM_USER, WM_USER + 1, [&] {
             order += 'b';
             if (wParam) // comes back to the same object
                 SendMessageW(panel.GetWindowHandle(), WM_USER + 2, 0, 0);
             return 2;
-        }) || handlers.On(WM_USER + 2, [&] { return leave('c'); });
+        });
+        handlers.On(WM_USER + 2, [&] { return leave('c'); });
+        return handlers.Handled();
     };
     const HWND window = panel.Create(Panel::Class, main);
     EXPECT_EQ(SendMessageW(window, WM_USER, 1, 0), 2) << "the inner message has left the flag alone";
