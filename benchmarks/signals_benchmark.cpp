@@ -22,7 +22,7 @@ struct Counter {
     SignalObject signalObject{this, L"Counter"};
 };
 
-const ClassSlots counterSlots{L"Counter", make_slot<&Counter::Add>(L"add")};
+const ClassSlots<Counter> counterSlots{L"Counter", make_slot<&Counter::Add>(L"add")};
 
 void DirectSignal(benchmark::State& state)
 {

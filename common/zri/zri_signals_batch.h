@@ -12,8 +12,8 @@
 // sender's connections (zri_signals_graph.h) and calls the slots (zri_signals_batch_utils.h). To write slots see
 // zri_signals_slots.h; to make a class take part, zri_signals_impl.h.
 //
-// Results: S_OK when the slots ran (or the signal was queued), S_FALSE when nothing could run, else what the first slot
-// answered that did not answer 0. What a slot throws is reported by its object and counts as 0.
+// Results: S_OK when the slots ran (or the signal was queued), S_FALSE when nothing could run, else the first non-zero
+// slot result. For slots that throw, see zri_signals_slots.h.
 
 #include "common/zri/zri_signals_graph.h"
 #include "common/zri/zri_signals_params.h"

@@ -48,7 +48,7 @@ std::wstring GetQualifiedName(const std::wstring& className)
 
 } // namespace
 
-void ClassSlots::Register(const std::wstring& className, const std::vector<SlotHandle>& slots)
+void Detail::RegisterClassSlots(const std::wstring& className, const std::vector<SlotHandle>& slots)
 {
     class_slot_registry().Add(className, slots);
 }

@@ -15,17 +15,20 @@
 #include <string>
 #include <vector>
 
-// The slots of a class, as a static object in the class's source file; a class may have several.
+namespace Detail {
+void RegisterClassSlots(const std::wstring& className, const std::vector<SlotHandle>& slots);
+}
+
+// The slots of class X, as a static object in its source file; a class may have several tables. X is the class that
+// holds the SignalObject with this class name.
+template <class X>
 class ClassSlots {
 public:
-    template <class... Slots>
-    explicit ClassSlots(const wchar_t* className, const Slots&... slots)
+    template <class... Descriptors>
+    explicit ClassSlots(const wchar_t* className, const Descriptors&... slots)
     {
-        Register(className, {slots...});
+        Detail::RegisterClassSlots(className, {slots.template for_class<X>()...});
     }
-
-private:
-    static void Register(const std::wstring& className, const std::vector<SlotHandle>& slots);
 };
 
 class SignalObject {
@@ -35,7 +38,7 @@ public:
     SignalObject(const SignalObject&) = delete;
     SignalObject& operator=(const SignalObject&) = delete;
 
-    // A slot that only this object has.
+    // Adds a slot that only this object has: add_slot(make_slot<&X::Method>(L"name").for_class<X>()).
     bool add_slot(SlotHandle slot);
 
 private:

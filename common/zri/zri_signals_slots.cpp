@@ -24,13 +24,14 @@ LONG ISlot::call_with_params_from(void* object, const ISignalParams* params) con
     const auto report = [&](const HRES& error) {
         LogFailed(WideFromUtf8(method_text()), error);
         handle_method_error(object, error);
-        return 0;
     };
     try {
         return call_method(object, *params);
     } catch (const HRX& error) {
-        return report(error);
+        report(error);
+        return 0;
     } catch (...) {
-        return report(ReportCurrentException());
+        report(ReportCurrentException());
+        return S_FALSE;
     }
 }

@@ -1,16 +1,18 @@
 #pragma once
-// Slots: the named methods of a class that signals reach. A class lists them in one table beside its code, a line each:
+// Slots: the named methods of a class that signals reach. A class lists them in one table in its source file:
 //
-//     const ClassSlots slots{
+//     const ClassSlots<CZriSlider> slots{
 //         L"CZriSlider",
 //         make_slot<&CZriSlider::SetMinValue>(L"SetMinValue"),
-//         make_slot<&CZriSlider::SetMaxValue>(L"SetMaxValue"),
 //         make_slot<overload<const std::wstring&>(&CZriSlider::Show)>(L"Show"), // one of several methods named Show
 //         make_slot<&slider_set_state>(L"set_state"), // void slider_set_state(CZriSlider* slider, int32_t state)
 //     };
 //
-// A method answers nothing or a LONG; a LONG other than 0 ends the signal and is its result. It may throw: that is
-// logged, shown to the user by the object's own "show_error_message_box", and counts as 0.
+// To list private methods, make the table a static member of the class.
+//
+// A slot returns nothing or a LONG; a LONG other than 0 ends the signal and is its result. An exception is logged and
+// shown by the object's own "show_error_message_box". An HRX then counts as 0; any other exception ends the signal with
+// S_FALSE, so that no caller takes it for "accepted" or "valid".
 
 #include "common/zri/zri_signals_params.h"
 #include "general/componentslib/objectmodel/componentobject.h"
@@ -44,10 +46,11 @@ private:
 
 using SlotHandle = std::shared_ptr<const ISlot>;
 
-// Method is a member function of X, or a function whose first parameter is an X*.
+// A slot of objects of class X. Method is a member function of X or of any of its bases, or a function whose first
+// parameter is a pointer to one of them.
 template <auto Method, class X, class R, class... Args>
 class Slot final : public ISlot {
-    static_assert(std::is_void_v<R> || std::is_same_v<R, LONG>, "a slot answers nothing or a LONG");
+    static_assert(std::is_void_v<R> || std::is_same_v<R, LONG>, "a slot returns nothing or a LONG");
 
 public:
     explicit Slot(const wchar_t* name) : ISlot(name, params_signature_hash<Args...>()) {}
@@ -76,32 +79,34 @@ private:
     }
 };
 
-namespace Detail {
+// A line of a slot table. It becomes a slot when the class of the objects is known: the class in the method's type may
+// be a base that starts at another address.
+template <auto Method>
+class SlotDescriptor {
+public:
+    explicit constexpr SlotDescriptor(const wchar_t* name) : m_name(name) {}
 
-template <auto Method, class X, class R, class... Parameters>
-SlotHandle MakeSlot(R (X::*)(Parameters...), const wchar_t* name)
-{
-    return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);
-}
+    template <class X>
+    SlotHandle for_class() const
+    {
+        return std::make_shared<std::remove_pointer_t<decltype(slot_type<X>(Method))>>(m_name);
+    }
 
-template <auto Method, class X, class R, class... Parameters>
-SlotHandle MakeSlot(R (X::*)(Parameters...) const, const wchar_t* name)
-{
-    return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);
-}
+private:
+    template <class X, class Base, class R, class... Parameters>
+    static Slot<Method, X, R, std::remove_cvref_t<Parameters>...>* slot_type(R (Base::*)(Parameters...));
+    template <class X, class Base, class R, class... Parameters>
+    static Slot<Method, X, R, std::remove_cvref_t<Parameters>...>* slot_type(R (Base::*)(Parameters...) const);
+    template <class X, class Base, class R, class... Parameters>
+    static Slot<Method, X, R, std::remove_cvref_t<Parameters>...>* slot_type(R (*)(Base*, Parameters...));
 
-template <auto Method, class X, class R, class... Parameters>
-SlotHandle MakeSlot(R (*)(X*, Parameters...), const wchar_t* name)
-{
-    return std::make_shared<Slot<Method, X, R, std::remove_cvref_t<Parameters>...>>(name);
-}
-
-} // namespace Detail
+    const wchar_t* m_name;
+};
 
 template <auto Method>
-SlotHandle make_slot(const wchar_t* name)
+constexpr SlotDescriptor<Method> make_slot(const wchar_t* name)
 {
-    return Detail::MakeSlot<Method>(Method, name);
+    return SlotDescriptor<Method>(name);
 }
 
 // Picks the method with these parameters out of several of one name.

@@ -112,7 +112,7 @@ TEST_F(Application, RunsBackgroundSignalsBesideEachOther)
         std::shared_future<void> met = both.get_future().share();
         SignalObject signalObject{this, L"Pair"};
     };
-    static const ClassSlots slots{L"Pair", make_slot<&Pair::Meet>(L"meet")};
+    static const ClassSlots<Pair> slots{L"Pair", make_slot<&Pair::Meet>(L"meet")};
     Pair pair;
     EXPECT_EQ(ForBackground(&pair, L"meet").post(), S_OK);
     EXPECT_EQ(ForBackground(&pair, L"meet").send(), S_OK); // does not wait for the worker
@@ -134,7 +134,7 @@ TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
         std::atomic<LONG> answer = 0;
         SignalObject signalObject{this, L"Worker"};
     };
-    static const ClassSlots slots{L"Worker", make_slot<&Worker::Work>(L"work")};
+    static const ClassSlots<Worker> slots{L"Worker", make_slot<&Worker::Work>(L"work")};
     ZRILibrary::get_application().app_start(true);
     struct : CWindowImpl {
         BOOL ProcessWindowMessage(HWND, UINT message, WPARAM, LPARAM, LRESULT& result, DWORD) override

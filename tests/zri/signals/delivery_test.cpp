@@ -92,7 +92,7 @@ TEST_F(Signals, ReachWhatAnEarlierSlotHasMade)
         std::optional<Receiver> control;
         SignalObject signalObject{this, L"Page"};
     };
-    static const ClassSlots slots{L"Page", make_slot<&Page::Load>(L"load")};
+    static const ClassSlots<Page> slots{L"Page", make_slot<&Page::Load>(L"load")};
     const MessageWindow window;
     Page page;
     ZRILibrary::connect_signal(&page, L"init", &page, L"load");

@@ -69,7 +69,7 @@ public:
     SignalObject signalObject{this, L"Receiver"};
 };
 
-inline const ClassSlots receiverSlots{
+inline const ClassSlots<Receiver> receiverSlots{
     L"Receiver",
     make_slot<&Receiver::OnSignal>(L"on_signal"),
     make_slot<&Receiver::OnInt>(L"on_signal"),

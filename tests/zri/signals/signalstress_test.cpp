@@ -62,7 +62,7 @@ private:
     SignalObject m_signalObject{this, L"StressTarget"};
 };
 
-const ClassSlots targetSlots{L"StressTarget", make_slot<&Target::Count>(L"count")};
+const ClassSlots<Target> targetSlots{L"StressTarget", make_slot<&Target::Count>(L"count")};
 
 // Returns when the function has run or was dropped. Without it, posted signals would pile up.
 void WaitForCall(ZRILibrary::AsyncTaskMode mode, const std::function<void()>& function)

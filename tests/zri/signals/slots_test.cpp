@@ -95,9 +95,29 @@ TEST_F(Signals, AnswerWhatTheirSlotsAnswer)
         EXPECT_EQ(CountLogged(L"MethodCaller<class Receiver,long,class HRES const &>::call_method failed: "),
                   failsToShow);
     }
-    emit_signal(&first, L"fail_otherwise");
+    EXPECT_EQ(emit_signal(&first, L"fail_otherwise"), S_FALSE);
     EXPECT_EQ(first.TakeCalls(), Calls{L"error 80004005"});
     EXPECT_EQ(CountLogged(L"call_method failed: 0x80004005 no luck"), 1u);
+}
+
+struct FirstBase {
+    int32_t first = 0;
+};
+struct SecondBase {
+    void SetSecond(int32_t value) { second = value; }
+    int32_t second = 0;
+};
+struct TwoBases : FirstBase, SecondBase {
+    SignalObject signalObject{this, L"TwoBases"};
+};
+const ClassSlots<TwoBases> twoBasesSlots{L"TwoBases", make_slot<&TwoBases::SetSecond>(L"set")};
+
+TEST_F(Signals, ReachAMethodInheritedFromASecondBase)
+{
+    TwoBases object;
+    emit_signal<int32_t>(&object, L"set", 7);
+    EXPECT_EQ(object.first, 0);
+    EXPECT_EQ(object.second, 7);
 }
 
 struct Derived : Receiver {
@@ -117,12 +137,12 @@ void derived_call(Derived* object, bool flag)
     object->calls.push_back(flag ? L"function true" : L"function false");
 }
 
-const ClassSlots derivedSlots{
+const ClassSlots<Derived> derivedSlots{
     L"Derived",
     make_slot<&Derived::OnText>(L"on_int"),
     make_slot<&derived_call>(L"on_flag"),
 };
-const ClassSlots moreDerivedSlots{
+const ClassSlots<Derived> moreDerivedSlots{
     L"Derived",
     make_slot<overload<>(&Derived::OnDerived)>(L"on_derived"),
     make_slot<overload<const std::wstring&>(&Derived::OnDerived)>(L"on_derived"),
@@ -141,14 +161,14 @@ TEST_F(Signals, KnowTheSlotsOfAllClassesAndOfOneObject)
     EXPECT_EQ(object->TakeCalls(),
               (Calls{L"derived int 1", L"text one", L"function true", L"derived", L"derived text"}));
 
-    EXPECT_TRUE(object->signalObject.add_slot(make_slot<&Receiver::OnSignal>(L"own")));
-    EXPECT_FALSE(object->signalObject.add_slot(make_slot<&Receiver::Fail>(L"own")));
+    EXPECT_TRUE(object->signalObject.add_slot(make_slot<&Receiver::OnSignal>(L"own").for_class<Receiver>()));
+    EXPECT_FALSE(object->signalObject.add_slot(make_slot<&Receiver::Fail>(L"own").for_class<Receiver>()));
     emit_signal(&*object, L"own");
     emit_signal(&other, L"own");
     EXPECT_EQ(object->TakeCalls(), Calls{L"signal"});
     EXPECT_EQ(other.TakeCalls(), Calls{});
 
-    const SlotHandle slot = make_slot<&Receiver::OnSignal>(L"own");
+    const SlotHandle slot = make_slot<&Receiver::OnSignal>(L"own").for_class<Receiver>();
     Derived* const address = &*object;
     object.reset();
     EXPECT_EQ(slot->call_with_params_from(address, empty_params().get()), 0);
