@@ -1,21 +1,60 @@
-# A room is a folder (or a few) whose sources form one object library. Object libraries keep the static objects by
-# which components, slots and control types register themselves; an archive would drop them.
+# A room is a set of files whose sources form one object library. Object libraries keep the static objects by which
+# components and slots register themselves; an archive would drop them.
+#
+#   add_room(<name>
+#            FOLDERS <folder>...   every header and source directly in these folders
+#            FILES <pattern>...    further files, as in common/zri/zri_app.*
+#            USES <room>...        the rooms that it may include and needs to link, and with them the rooms those use
+#            LIBRARIES <target>... installed libraries
+#            RESOURCES <folder>    files to compile in (Resources.cmake)
+#            INTERNAL)             only other INTERNAL rooms and tests may include its headers
+#
+# The test "rooms" (CheckRooms.cmake) compares every #include line with these declarations.
 
-function(add_room name)
-  cmake_parse_arguments(ROOM "" "" "FOLDERS;LIBRARIES" ${ARGN})
-  set(sources)
-  foreach(folder IN LISTS ROOM_FOLDERS)
-    file(GLOB found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
-    list(APPEND sources ${found})
+set(ROOM_LIST ${CMAKE_BINARY_DIR}/rooms.cmake)
+file(WRITE ${ROOM_LIST} "")
+
+# The given targets and all rooms that they use.
+function(rooms_with_those_used result)
+  set(rooms ${ARGN})
+  foreach(room IN LISTS ARGN)
+    get_property(used TARGET ${room} PROPERTY USED_ROOMS)
+    list(APPEND rooms ${used})
   endforeach()
-  add_library(${name} OBJECT ${sources})
-  target_link_libraries(${name} PUBLIC ${ROOM_LIBRARIES} Threads::Threads ${CMAKE_DL_LIBS})
+  list(REMOVE_DUPLICATES rooms)
+  set(${result} ${rooms} PARENT_SCOPE)
 endfunction()
 
-# Links a program or test with rooms: their objects and what they need. An object library hands on its objects only to
-# those that link it directly, so list every room that is used.
+function(add_room name)
+  cmake_parse_arguments(ROOM "INTERNAL" "RESOURCES" "FOLDERS;FILES;USES;LIBRARIES" ${ARGN})
+  set(patterns ${ROOM_FILES})
+  foreach(folder IN LISTS ROOM_FOLDERS)
+    list(APPEND patterns ${folder}/*.h ${folder}/*.cpp)
+  endforeach()
+  set(files)
+  if(patterns)
+    file(GLOB files CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${patterns})
+  endif()
+
+  if(files MATCHES "\\.cpp" OR ROOM_RESOURCES)
+    add_library(${name} OBJECT ${files})
+    target_link_libraries(${name} PUBLIC ${ROOM_LIBRARIES} Threads::Threads ${CMAKE_DL_LIBS})
+  else()
+    add_library(${name} INTERFACE)
+  endif()
+  if(ROOM_RESOURCES)
+    add_resources(${name} FOLDER ${ROOM_RESOURCES})
+  endif()
+
+  rooms_with_those_used(used ${ROOM_USES})
+  set_property(TARGET ${name} PROPERTY USED_ROOMS ${used})
+  file(APPEND ${ROOM_LIST} "room(${name} \"${files}\" \"${used}\" ${ROOM_INTERNAL})\n")
+endfunction()
+
+# Links a program with rooms and with all rooms that those use.
 function(use_rooms target)
-  target_link_libraries(${target} PRIVATE ${ARGN})
+  rooms_with_those_used(rooms ${ARGN})
+  target_link_libraries(${target} PRIVATE ${rooms})
 endfunction()
 
 # One test program for the sources of tests/<folder>; each test case runs on its own in ctest.

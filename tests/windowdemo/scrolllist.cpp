@@ -14,14 +14,14 @@ public:
 
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM, LRESULT& result, DWORD) override
     {
-        return handlers.Handled() || PaintBuffered(window, message, wParam, result, [&](HDC context, const RECT&) {
-                   RECT area{};
-                   GetClientRect(window, &area);
-                   Fill(context, area, m_number % 2 ? RGB(240, 246, 251) : Paper);
-                   area.left += 8;
-                   Write(context, L"Row " + std::to_wstring(m_number) + L", a window of its own", area, FontOf(9), Ink,
-                         DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS);
-               });
+        return PaintBuffered(window, message, wParam, result, [&](HDC context, const RECT&) {
+            RECT area{};
+            GetClientRect(window, &area);
+            Fill(context, area, m_number % 2 ? RGB(240, 246, 251) : Paper);
+            area.left += 8;
+            Write(context, L"Row " + std::to_wstring(m_number) + L", a window of its own", area, FontOf(9), Ink,
+                  DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS);
+        });
     }
 
 private:
@@ -34,9 +34,10 @@ ScrollList::~ScrollList() = default;
 BOOL ScrollList::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD)
 {
     MessageMap handlers(*this, message, result);
-    return handlers.On(WM_CREATE, [&] { MakeRows(window); }) ||
+    handlers.On(WM_CREATE, [&] { MakeRows(window); });
+    handlers.On(WM_DROPFILES, [&] { TakeFiles(reinterpret_cast<HDROP>(wParam)); });
+    return handlers.Handled() ||
            PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
-           handlers.On(WM_DROPFILES, [&] { TakeFiles(reinterpret_cast<HDROP>(wParam)); }) ||
            ProcessScrollMessage(message, wParam, lParam, result);
 }
 

@@ -9,7 +9,7 @@
 #include "platform/handle.h"
 #include "platform/namedmutex.h"
 #include "tools/appliancedownloader/downloaderui/commandline.h"
-#include "tools/appliancedownloader/downloaderui/downloadmanagerconsole.h"
+#include "tools/appliancedownloader/downloaderui/console/downloadmanagerconsole.h"
 
 #include <memory>
 

@@ -1,4 +1,4 @@
-#include "tools/appliancedownloader/downloaderui/downloadmanagerconsole.h"
+#include "tools/appliancedownloader/downloaderui/console/downloadmanagerconsole.h"
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/globalsettings.h"
