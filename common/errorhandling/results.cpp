@@ -35,6 +35,12 @@ void ThrowHR(HRESULT result)
     __builtin_unreachable();
 }
 
+void ThrowLastError()
+{
+    HRES(FALSE).ThrowIfFailed();
+    ThrowHR(E_FAIL);
+}
+
 void CheckPointerOrThrow(const void* pointer)
 {
     HRX hr = CheckPointer(pointer);

@@ -114,6 +114,8 @@ private:
 
 // A success code is thrown as E_FAIL.
 [[noreturn]] void ThrowHR(HRESULT result);
+// Throws the calling thread's last error, or E_FAIL when that is 0.
+[[noreturn]] void ThrowLastError();
 
 constexpr HRESULT CheckPointer(const void* pointer)
 {
