@@ -26,7 +26,6 @@ private:
 };
 
 std::string HexFromBytes(std::span<const std::byte> bytes); // lower case, no separators
-std::string Base64FromBytes(std::span<const std::byte> bytes);
 // False for anything but digits in pairs or padded Base64; white space is skipped.
 bool BytesFromHex(std::string_view text, std::vector<std::byte>& bytes);
 bool BytesFromBase64(std::string_view text, std::vector<std::byte>& bytes);

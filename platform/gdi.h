@@ -190,7 +190,6 @@ constexpr COLORREF CLR_INVALID = 0xFFFFFFFF; // as a text colour: black
 COLORREF SetTextColor(HDC context, COLORREF color);
 COLORREF GetTextColor(HDC context);
 COLORREF SetBkColor(HDC context, COLORREF color);
-COLORREF GetBkColor(HDC context);
 int SetBkMode(HDC context, int mode);
 
 constexpr UINT ETO_OPAQUE = 0x2;

@@ -75,15 +75,6 @@ std::string HexFromBytes(std::span<const std::byte> bytes)
     return text;
 }
 
-std::string Base64FromBytes(std::span<const std::byte> bytes)
-{
-    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0'); // the encoder writes a terminator
-    const int length = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
-                                       reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size()));
-    text.resize(size_t(length));
-    return text;
-}
-
 bool BytesFromHex(std::string_view text, std::vector<std::byte>& bytes)
 {
     const std::string digits = WithoutWhiteSpace(text);

@@ -7,6 +7,8 @@
 
 #include <mutex>
 
+namespace QtLayer {
+
 namespace {
 
 bool hasDisplay = false;
@@ -48,3 +50,5 @@ bool HasDisplay()
     EnsureQtApplication();
     return hasDisplay;
 }
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 
 #include "platform/qt/pixelgrid.h"
 
+using namespace QtLayer;
+
 namespace {
 
 struct Blit {
@@ -83,7 +85,7 @@ void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, co
 
 } // namespace
 
-void DrawSurface(QPainter& painter, const QRect& target, Surface& source, const QRect& part, double opacity)
+void QtLayer::DrawSurface(QPainter& painter, const QRect& target, Surface& source, const QRect& part, double opacity)
 {
     if (painter.device() == &source.image) {
         DrawPixels(painter, target, source.image.copy(), part, opacity);

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+using namespace QtLayer;
+
 struct PaintBuffer {
     HDC target;
     HDC context;

@@ -10,6 +10,8 @@
 
 #include <optional>
 
+using namespace QtLayer;
+
 namespace {
 
 std::optional<HWND> holder;

@@ -6,6 +6,8 @@
 
 #include <ranges>
 
+namespace QtLayer {
+
 namespace {
 
 void DrawWindow(QPainter& painter, const User::Window& window, QPoint corner, QRegion region)
@@ -36,3 +38,5 @@ void DrawWindowTree(QPainter& painter, HWND handle, const QRegion& region)
     painter.fillRect(region.boundingRect(), Qt::white); // until the window has painted itself
     DrawWindow(painter, *window, QPoint(), region);
 }
+
+} // namespace QtLayer

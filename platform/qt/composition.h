@@ -3,5 +3,9 @@
 
 #include <QPainter>
 
+namespace QtLayer {
+
 // Lays the surfaces of a top-level window and its visible children over each other, the topmost last.
 void DrawWindowTree(QPainter& painter, HWND window, const QRegion& region);
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+using namespace QtLayer;
+
 namespace {
 
 int KindOf(const QRegion& region)
@@ -170,12 +172,6 @@ COLORREF GetTextColor(HDC handle)
 COLORREF SetBkColor(HDC context, COLORREF color)
 {
     return Exchange(context, &DrawingContext::State::backgroundColor, color, CLR_INVALID);
-}
-
-COLORREF GetBkColor(HDC handle)
-{
-    const DrawingContextPtr context = FindContext(handle);
-    return context ? context->GetState().backgroundColor : CLR_INVALID;
 }
 
 int SetBkMode(HDC context, int mode)

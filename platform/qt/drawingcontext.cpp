@@ -1,15 +1,18 @@
 #include "platform/qt/drawingcontext.h"
 
+#include "platform/neverdestroyed.h"
 #include "platform/qt/handletable.h"
 #include "platform/qt/pixelgrid.h"
 
 #include <cstring>
 
+namespace QtLayer {
+
 namespace {
 
 HandleTable<DrawingContext, HDC>& Contexts()
 {
-    static auto* const table = new HandleTable<DrawingContext, HDC>(1); // outlives all static objects
+    static NeverDestroyed<HandleTable<DrawingContext, HDC>> table(1);
     return *table;
 }
 
@@ -151,3 +154,5 @@ DrawingContextPtr RemoveContext(HDC handle)
         SetLastError(ERROR_INVALID_HANDLE);
     return context;
 }
+
+} // namespace QtLayer

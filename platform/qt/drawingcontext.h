@@ -11,6 +11,8 @@
 #include <optional>
 #include <vector>
 
+namespace QtLayer {
+
 class DrawingContext {
 public:
     struct State {
@@ -79,3 +81,5 @@ using DrawingContextPtr = std::shared_ptr<DrawingContext>;
 HDC AddContext(DrawingContextPtr context);
 DrawingContextPtr FindContext(HDC handle); // null, with a last error, for a stale handle
 DrawingContextPtr RemoveContext(HDC handle);
+
+} // namespace QtLayer

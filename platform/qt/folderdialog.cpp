@@ -10,6 +10,8 @@
 #include <QFileDialog>
 #include <QPointer>
 
+using namespace QtLayer;
+
 namespace {
 
 QWidget* WidgetOf(HWND window)

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr int MessageFontSize = 12;
@@ -92,3 +94,5 @@ LOGFONTW MessageFont()
     std::wcsncpy(font.lfFaceName, DesignFace, LF_FACESIZE - 1);
     return font;
 }
+
+} // namespace QtLayer

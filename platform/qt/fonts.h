@@ -9,6 +9,8 @@
 #include <mutex>
 #include <optional>
 
+namespace QtLayer {
+
 // Made once for each font and then only read; the face is looked up when the first text is measured or drawn.
 class FontObject final : public DrawingObject {
 public:
@@ -34,3 +36,5 @@ private:
 
 // The font of messages and dialogs.
 LOGFONTW MessageFont();
+
+} // namespace QtLayer

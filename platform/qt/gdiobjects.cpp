@@ -1,10 +1,13 @@
 #include "platform/qt/gdiobjects.h"
 
+#include "platform/neverdestroyed.h"
 #include "platform/qt/fonts.h"
 #include "platform/qt/handletable.h"
 
 #include <array>
 #include <cmath>
+
+using namespace QtLayer;
 
 namespace {
 
@@ -13,7 +16,7 @@ constexpr uint32_t FirstHandle = 0x100;
 
 HandleTable<DrawingObject, HGDIOBJ>& Objects()
 {
-    static auto* const table = new HandleTable<DrawingObject, HGDIOBJ>(FirstHandle); // outlives all static objects
+    static NeverDestroyed<HandleTable<DrawingObject, HGDIOBJ>> table(FirstHandle);
     return *table;
 }
 
@@ -55,12 +58,12 @@ int Describe(const Description& description, int size, void* target)
 
 } // namespace
 
-HGDIOBJ AddObject(std::shared_ptr<DrawingObject> object)
+HGDIOBJ QtLayer::AddObject(std::shared_ptr<DrawingObject> object)
 {
     return Objects().Add(std::move(object));
 }
 
-std::shared_ptr<DrawingObject> FindObject(HGDIOBJ handle)
+std::shared_ptr<DrawingObject> QtLayer::FindObject(HGDIOBJ handle)
 {
     const auto number = reinterpret_cast<uintptr_t>(handle);
     if (number == 0)
@@ -70,7 +73,7 @@ std::shared_ptr<DrawingObject> FindObject(HGDIOBJ handle)
     return Objects().Find(handle);
 }
 
-HBITMAP AddBitmap(Surface pixels)
+HBITMAP QtLayer::AddBitmap(Surface pixels)
 {
     return AddObject(std::make_shared<BitmapObject>(std::make_shared<Surface>(std::move(pixels))));
 }

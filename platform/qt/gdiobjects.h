@@ -11,6 +11,8 @@
 #include <memory>
 #include <optional>
 
+namespace QtLayer {
+
 struct DrawingObject {
     virtual ~DrawingObject() = default;
 };
@@ -61,3 +63,5 @@ inline COLORREF FromQColor(const QColor& color)
 {
     return RGB(unsigned(color.red()), unsigned(color.green()), unsigned(color.blue()));
 }
+
+} // namespace QtLayer

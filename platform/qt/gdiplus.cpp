@@ -7,6 +7,8 @@
 
 #include <cmath>
 
+using namespace QtLayer;
+
 namespace Gdiplus {
 
 namespace {

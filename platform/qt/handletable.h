@@ -8,6 +8,8 @@
 #include <unordered_map>
 #include <utility>
 
+namespace QtLayer {
+
 template <typename Object, typename Handle>
 class HandleTable {
 public:
@@ -40,3 +42,5 @@ private:
     std::unordered_map<uintptr_t, std::shared_ptr<Object>> m_objects;
     uintptr_t m_next;
 };
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 
 #include <utility>
 
+using namespace QtLayer;
+
 namespace {
 
 QImage Decode(std::span<const std::byte> file)

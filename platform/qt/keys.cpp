@@ -6,6 +6,8 @@
 
 #include <string_view>
 
+namespace QtLayer {
+
 namespace {
 
 const QHash<int, int>& NamedKeys()
@@ -133,3 +135,5 @@ WPARAM HeldKeys(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons)
            (buttons & Qt::MiddleButton ? MK_MBUTTON : 0) | (buttons & Qt::BackButton ? MK_XBUTTON1 : 0) |
            (buttons & Qt::ForwardButton ? MK_XBUTTON2 : 0);
 }
+
+} // namespace QtLayer

@@ -5,6 +5,8 @@
 
 #include <QKeyEvent>
 
+namespace QtLayer {
+
 // VK_*. Letters and digits follow the user's layout; where that has none, the place of the key decides.
 int VirtualKey(const QKeyEvent& event);
 
@@ -13,3 +15,5 @@ wchar_t TypedCharacter(const QKeyEvent& event);
 
 // MK_* and the state of Alt.
 WPARAM HeldKeys(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons);
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace QtLayer {
+
 namespace {
 
 QRect BetweenEdges(const QRectF& area)
@@ -78,3 +80,5 @@ void FillFrame(QPainter& painter, const QRectF& outside, double width, const QCo
     for (const QRect& part : inner.isValid() ? QRegion(outer) - QRegion(inner) : QRegion(outer))
         painter.fillRect(part, color);
 }
+
+} // namespace QtLayer

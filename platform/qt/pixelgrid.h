@@ -7,6 +7,8 @@
 #include <QPainter>
 #include <QRegion>
 
+namespace QtLayer {
+
 // What a region covers on an image with `scale` pixels for each that callers count.
 QRect ToPixels(const QRect& area, double scale);
 QRegion ToPixels(const QRegion& region, double scale);
@@ -37,3 +39,5 @@ private:
 
 // An outline inside the rectangle whose four sides are equally wide.
 void FillFrame(QPainter& painter, const QRectF& outside, double width, const QColor& color);
+
+} // namespace QtLayer

@@ -13,6 +13,8 @@
 #include <QScreen>
 #include <QTimer>
 
+namespace QtLayer {
+
 namespace {
 
 class QtPump final : public User::MessagePump {
@@ -148,3 +150,5 @@ User::WindowHost* StartQtHost()
 [[maybe_unused]] const bool registered = (User::SetWindowHostFactory(StartQtHost), true);
 
 } // namespace
+
+} // namespace QtLayer

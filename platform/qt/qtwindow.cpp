@@ -8,6 +8,8 @@
 #include <QGuiApplication>
 #include <QPaintEvent>
 
+namespace QtLayer {
+
 namespace {
 
 // Qt needs at least one pixel.
@@ -148,3 +150,5 @@ bool QtWindow::event(QEvent* event)
 {
     return RecordInput(m_window, *this, *event) || QWidget::event(event);
 }
+
+} // namespace QtLayer

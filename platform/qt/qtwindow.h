@@ -7,6 +7,8 @@
 #include <QRegion>
 #include <QWidget>
 
+namespace QtLayer {
+
 class QtWindow final : public QWidget, public User::NativeWindow {
 public:
     explicit QtWindow(HWND window);
@@ -38,3 +40,5 @@ private:
     RECT m_place{};    // as the layer wishes it; Qt's may be larger
     QRegion m_changed; // shown with the next paint event
 };
+
+} // namespace QtLayer

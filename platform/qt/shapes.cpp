@@ -3,6 +3,8 @@
 #include "platform/qt/drawingcontext.h"
 #include "platform/qt/pixelgrid.h"
 
+using namespace QtLayer;
+
 int FillRect(HDC handle, const RECT* rectangle, HBRUSH brushHandle)
 {
     const DrawingContextPtr context = FindContext(handle);

@@ -6,6 +6,8 @@
 
 #include <QGuiApplication>
 
+namespace QtLayer {
+
 namespace {
 
 QSize AtLeastOnePixel(QSize size)
@@ -95,3 +97,5 @@ void ShowWindowPixels(HWND handle, const QRegion& changed)
     if (const User::WindowPtr window = User::FindWindowObject(handle))
         User::ShowAgain(*window, FromQRect(changed.boundingRect()));
 }
+
+} // namespace QtLayer

@@ -15,6 +15,8 @@
 
 #include <memory>
 
+namespace QtLayer {
+
 // That of the finest screen: what is drawn with it is sharp on all.
 double ScreenScale();
 
@@ -76,3 +78,5 @@ WindowUpdate TakeWindowUpdate(HWND window);
 // Pixels of the window have changed (surface coordinates): the screen follows soon. Call it at EndPaint, ReleaseDC and
 // whenever else a context lets go of a window.
 void ShowWindowPixels(HWND window, const QRegion& changed);
+
+} // namespace QtLayer

@@ -3,6 +3,8 @@
 
 #include "platform/qt/fonts.h"
 
+using namespace QtLayer;
+
 COLORREF GetSysColor(int index)
 {
     switch (index) {

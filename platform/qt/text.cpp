@@ -3,6 +3,8 @@
 #include "platform/qt/drawingcontext.h"
 #include "platform/qt/textlayout.h"
 
+using namespace QtLayer;
+
 namespace {
 
 QString TextOf(const wchar_t* text, int length)

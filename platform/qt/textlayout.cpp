@@ -4,6 +4,8 @@
 
 #include <cmath>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr QChar Ellipsis(0x2026);
@@ -138,3 +140,5 @@ void DrawLine(QPainter& painter, const FontObject& font, QPoint position, const 
     if (escapement != 0)
         painter.setTransform(before);
 }
+
+} // namespace QtLayer

@@ -7,6 +7,8 @@
 
 #include <vector>
 
+namespace QtLayer {
+
 struct TextLine {
     QString text;
     int width = 0; // whole pixels, never less than what is drawn
@@ -28,3 +30,5 @@ TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize ro
 // The top left corner of the line goes to the point.
 void DrawLine(QPainter& painter, const FontObject& font, QPoint position, const TextLine& line,
               bool expandTabs = false);
+
+} // namespace QtLayer

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+using namespace QtLayer;
+
 namespace {
 
 HDC OpenContext(HWND window, const WindowSurface& target, QPoint origin, const QRegion& visible)

@@ -14,6 +14,8 @@
 #include <QWheelEvent>
 #include <QWidget>
 
+namespace QtLayer {
+
 using User::InputRecord;
 using Kind = User::InputRecord::Kind;
 
@@ -213,3 +215,5 @@ bool RecordInput(HWND window, const QWidget& widget, QEvent& event)
         return false;
     }
 }
+
+} // namespace QtLayer

@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <memory>
 
+namespace QtLayer {
+
 namespace {
 
 xcb_connection_t* Connection()
@@ -54,3 +56,5 @@ void BringForward(uint32_t window)
                    reinterpret_cast<const char*>(&event));
     xcb_flush(connection);
 }
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <memory>
 
+namespace QtLayer {
+
 // Asks before Qt does, which ends the process when the display cannot be reached; null then. Hold the connection until
 // Qt has its own: a server that loses its only client starts anew and reaches nobody meanwhile.
 std::shared_ptr<void> ConnectToDisplay();
@@ -13,3 +15,5 @@ void FlushDisplay();
 
 // Brings the window forward as if a task bar had asked, which window managers always grant.
 void BringForward(uint32_t window);
+
+} // namespace QtLayer

@@ -5,6 +5,8 @@
 
 #include <QRect>
 
+namespace QtLayer {
+
 class Balloon {
 public:
     Balloon() = default;
@@ -19,3 +21,5 @@ public:
 private:
     HWND m_window = nullptr;
 };
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+namespace QtLayer {
+
 namespace {
 
 using Kind = DatePicture::Kind;
@@ -159,3 +161,5 @@ QDateTime DatePicture::Set(const Part& part, const QDateTime& value, int number)
     const Limits limits = LimitsOf(part.kind, value.date());
     return number < limits.first || number > limits.last ? QDateTime() : WithNumber(part.kind, value, number);
 }
+
+} // namespace QtLayer

@@ -9,6 +9,8 @@
 
 #include <vector>
 
+namespace QtLayer {
+
 class DatePicture {
 public:
     explicit DatePicture(const QString& picture);
@@ -34,3 +36,5 @@ public:
 private:
     std::vector<Part> m_parts;
 };
+
+} // namespace QtLayer

@@ -11,6 +11,8 @@
 
 #include <algorithm>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr int Padding = 3;
@@ -369,3 +371,5 @@ void DateTimeControl::PaintButtons(QPainter& painter, const QRect& area) const
 const bool registered = SystemControls::Register<DateTimeControl>(L"SysDateTimePick32", CS_DBLCLKS, IDC_ARROW);
 
 } // namespace
+
+} // namespace QtLayer

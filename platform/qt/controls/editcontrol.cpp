@@ -6,6 +6,8 @@
 
 #include <algorithm>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr int StandardMargin = 3;
@@ -190,3 +192,5 @@ int EditControl::LineLength(int position) const
 const bool registered = SystemControls::Register<EditControl>(L"EDIT", CS_DBLCLKS, IDC_IBEAM);
 
 } // namespace
+
+} // namespace QtLayer

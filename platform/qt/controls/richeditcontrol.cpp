@@ -9,6 +9,8 @@
 
 #include <algorithm>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr int TwipsPerInch = 1440;
@@ -299,3 +301,5 @@ LRESULT RichEditControl::ReleaseMouse(WPARAM wParam, LPARAM lParam)
 const bool registered = SystemControls::Register<RichEditControl>(L"RICHEDIT50W", CS_DBLCLKS, IDC_IBEAM);
 
 } // namespace
+
+} // namespace QtLayer

@@ -9,6 +9,8 @@
 #include <map>
 #include <vector>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr int TwipsPerPixel = 15;
@@ -312,3 +314,5 @@ void ReadRtf(std::string_view rtf, QTextDocument& document)
     Reader(rtf, document).Read();
     document.setUndoRedoEnabled(true);
 }
+
+} // namespace QtLayer

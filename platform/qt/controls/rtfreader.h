@@ -6,5 +6,9 @@
 
 #include <string_view>
 
+namespace QtLayer {
+
 bool IsRtf(std::string_view text);
 void ReadRtf(std::string_view rtf, QTextDocument& document);
+
+} // namespace QtLayer

@@ -4,6 +4,8 @@
 #include "platform/qt/controls/systemcontrol.h"
 #include "platform/qt/textlayout.h"
 
+namespace QtLayer {
+
 namespace {
 
 class StaticControl final : public SystemControl {
@@ -38,3 +40,5 @@ private:
 const bool registered = SystemControls::Register<StaticControl>(L"STATIC", 0, IDC_ARROW);
 
 } // namespace
+
+} // namespace QtLayer

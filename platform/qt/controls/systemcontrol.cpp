@@ -2,6 +2,8 @@
 
 #include "platform/messages.h"
 
+namespace QtLayer {
+
 LRESULT SystemControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
 {
     switch (message) {
@@ -119,3 +121,5 @@ bool Register(const wchar_t* name, WNDPROC procedure, UINT style, StandardCursor
 }
 
 } // namespace SystemControls
+
+} // namespace QtLayer

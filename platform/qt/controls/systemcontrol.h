@@ -10,6 +10,8 @@
 
 #include <memory>
 
+namespace QtLayer {
+
 class SystemControl {
 public:
     explicit SystemControl(HWND window) : m_window(window) {}
@@ -72,3 +74,5 @@ bool Register(const wchar_t* name, UINT style, StandardCursor cursor)
 }
 
 } // namespace SystemControls
+
+} // namespace QtLayer

@@ -2,6 +2,8 @@
 
 #include "platform/clipboard.h"
 
+namespace QtLayer {
+
 namespace {
 
 constexpr UINT_PTR CaretTimer = 0xCA4E7;
@@ -389,3 +391,5 @@ void TextControl::Blink(HWND window, UINT, UINT_PTR id, DWORD)
     control->m_caretShown = !control->m_caretShown;
     control->Repaint();
 }
+
+} // namespace QtLayer

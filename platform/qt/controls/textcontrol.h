@@ -9,6 +9,8 @@
 
 #include <functional>
 
+namespace QtLayer {
+
 class TextControl : public SystemControl {
 public:
     TextControl(HWND window, std::wstring lineEnd);
@@ -57,3 +59,5 @@ private:
     TextView m_view;
     bool m_caretShown = false;
 };
+
+} // namespace QtLayer

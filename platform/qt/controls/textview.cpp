@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr QChar Dot(0x25CF);
@@ -267,3 +269,5 @@ void TextView::PaintAll(QPainter& painter, const Look& look) const
     Shown().documentLayout()->draw(&painter, context);
     painter.restore();
 }
+
+} // namespace QtLayer

@@ -15,6 +15,8 @@
 #include <string>
 #include <vector>
 
+namespace QtLayer {
+
 void MakeLink(QTextCharFormat& format, const QString& target);
 
 class TextView {
@@ -88,3 +90,5 @@ private:
     bool m_wrap = false;
     mutable std::vector<Line> m_lines; // empty: to be found out again
 };
+
+} // namespace QtLayer

@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+namespace QtLayer {
+
 namespace {
 
 constexpr UINT_PTR ShowTimer = 1;
@@ -219,3 +221,5 @@ namespace {
 const bool registered = SystemControls::Register<TooltipControl>(L"tooltips_class32", 0, IDC_ARROW);
 
 } // namespace
+
+} // namespace QtLayer

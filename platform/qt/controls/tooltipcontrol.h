@@ -5,6 +5,8 @@
 #include "platform/qt/controls/systemcontrol.h"
 #include "platform/qt/textlayout.h"
 
+namespace QtLayer {
+
 class TooltipControl final : public SystemControl {
 public:
     struct Tip {
@@ -40,3 +42,5 @@ private:
     int m_largestWidth = 0; // no limit
     bool m_active = true;
 };
+
+} // namespace QtLayer

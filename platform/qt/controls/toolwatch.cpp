@@ -5,6 +5,8 @@
 
 #include <unordered_map>
 
+namespace QtLayer {
+
 namespace {
 
 struct Watch {
@@ -76,3 +78,5 @@ void UnwatchTool(HWND tool, HWND tooltip)
     SetWindowLongPtrW(tool, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(found->second.previous));
     Watches.erase(found);
 }
+
+} // namespace QtLayer

@@ -3,5 +3,9 @@
 
 #include "platform/window.h"
 
+namespace QtLayer {
+
 void WatchTool(HWND tool, HWND tooltip);
 void UnwatchTool(HWND tool, HWND tooltip);
+
+} // namespace QtLayer

@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace QtLayer;
+
 namespace {
 
 class FineScreen : public testing::Test {

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+using namespace QtLayer;
+
 namespace {
 
 class TextDrawing : public testing::Test {
