@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/globalsettings.h"
 #include "common/errorhandling/log.h"
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 #include "platform/text.h"
 
@@ -24,7 +25,7 @@ struct AliveObjects {
 // Never destroyed: components may die later than every static object.
 AliveObjects& GetAliveObjects()
 {
-    static auto* alive = new AliveObjects;
+    static NeverDestroyed<AliveObjects> alive;
     return *alive;
 }
 

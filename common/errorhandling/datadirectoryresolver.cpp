@@ -4,6 +4,7 @@
 #include "common/errorhandling/logmanager.h"
 #include "common/helpers/modulepaths.h"
 #include "common/helpers/paths.h"
+#include "platform/neverdestroyed.h"
 
 #include <algorithm>
 #include <memory>
@@ -91,8 +92,8 @@ bool DataDirectoryResolver::Substitute(std::wstring& path) const
 
 const DataDirectoryResolver& GetDataDirectoryResolver()
 {
-    static const DataDirectoryResolver& resolver = *new DataDirectoryResolver; // never destroyed, like the log
-    return resolver;
+    static NeverDestroyed<const DataDirectoryResolver> resolver;
+    return *resolver;
 }
 
 HKEY ParseRegistryRoot(std::wstring& keyPath)

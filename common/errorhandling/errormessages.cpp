@@ -3,6 +3,7 @@
 #include "common/errorhandling/errortext.h"
 #include "common/errorhandling/keeplasterror.h"
 #include "common/errorhandling/messagemodules.h"
+#include "platform/neverdestroyed.h"
 
 #include <map>
 #include <mutex>
@@ -36,8 +37,8 @@ private:
 
 ErrorMessageCache& GetErrorMessageCache()
 {
-    static ErrorMessageCache& cache = *new ErrorMessageCache; // never destroyed: errors are explained to the last
-    return cache;
+    static NeverDestroyed<ErrorMessageCache> cache;
+    return *cache;
 }
 
 bool IsOwnCode(HRESULT code)

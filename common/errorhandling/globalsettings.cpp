@@ -1,6 +1,7 @@
 #include "common/errorhandling/globalsettings.h"
 
 #include "common/errorhandling/settingsproviders.h"
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 
 #include <ranges>
@@ -74,8 +75,8 @@ HRESULT GlobalSettings::GetNumber(const wchar_t* section, const wchar_t* key, ui
 GlobalSettings& GetGlobalSettings()
 {
     // Never destroyed: the last destructor of the program may still log.
-    static GlobalSettings& settings = *new GlobalSettings;
-    return settings;
+    static NeverDestroyed<GlobalSettings> settings;
+    return *settings;
 }
 
 HRESULT QueryGlobalSetting(const wchar_t* section, const wchar_t* key, std::wstring& value)

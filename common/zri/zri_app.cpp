@@ -6,6 +6,7 @@
 #include "common/zri/app/zri_wnd_message_background_thread.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 
 #include <clocale>
@@ -13,8 +14,8 @@
 ZRILibrary::ZriApplication* GetZRIApplication()
 {
     // Never destroyed: a program that ends without app_quit must not wait for its threads.
-    static auto& application = *new ZRILibrary::ZriApplication;
-    return &application;
+    static NeverDestroyed<ZRILibrary::ZriApplication> application;
+    return application.Get();
 }
 
 namespace ZRILibrary {

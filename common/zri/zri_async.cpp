@@ -3,6 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 
 #include <exception>
@@ -51,8 +52,8 @@ AsyncTask::AsyncTask(AsyncTaskMode mode, LONG timeOut, std::function<void()> cal
 
 const std::wstring& AsyncTask::name() const
 {
-    static const std::wstring& none = *new std::wstring;
-    return none;
+    static NeverDestroyed<const std::wstring> none;
+    return *none;
 }
 
 LONG AsyncTask::run()

@@ -3,6 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "general/componentslib/componentlookup.h"
 #include "general/componentslib/objectmodel/componentobject.h"
+#include "platform/neverdestroyed.h"
 
 #include <atomic>
 #include <mutex>
@@ -14,8 +15,8 @@ namespace {
 template <class T>
 T* GetProcessObject()
 {
-    static T* const object = new T;
-    return object;
+    static NeverDestroyed<T> object;
+    return object.Get();
 }
 
 } // namespace
@@ -125,12 +126,12 @@ private:
 
 SignalSlotHolder* signal_slot_holder()
 {
-    static auto& proxy = *new ComponentProxy<ISignalSlotHolder>(L"SignalSlots.Holder");
-    return proxy.Get();
+    static NeverDestroyed<ComponentProxy<ISignalSlotHolder>> proxy(L"SignalSlots.Holder");
+    return proxy->Get();
 }
 
 SignalGraph* signal_graph()
 {
-    static auto& proxy = *new ComponentProxy<ISignalGraph>(L"SignalSlots.SignalGraph");
-    return proxy.Get();
+    static NeverDestroyed<ComponentProxy<ISignalGraph>> proxy(L"SignalSlots.SignalGraph");
+    return proxy->Get();
 }

@@ -4,6 +4,7 @@
 #include "common/helpers/modulepaths.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_signals_component_proxy.h"
+#include "platform/neverdestroyed.h"
 
 #include <algorithm>
 #include <map>
@@ -35,15 +36,15 @@ private:
 
 ClassSlotRegistry& class_slot_registry()
 {
-    static auto& registry = *new ClassSlotRegistry;
-    return registry;
+    static NeverDestroyed<ClassSlotRegistry> registry;
+    return *registry;
 }
 
 // Classes of two modules may have one name.
 std::wstring GetQualifiedName(const std::wstring& className)
 {
-    static const std::wstring& moduleName = *new std::wstring(GetModuleName(GetCurrentModule()));
-    return className + L"::" + moduleName;
+    static NeverDestroyed<const std::wstring> moduleName(GetModuleName(GetCurrentModule()));
+    return className + L"::" + *moduleName;
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "common/zri/zri_signals_params.h"
 
+#include "platform/neverdestroyed.h"
+
 #include <algorithm>
 
 void replace_same_types(SignalParamsList& list, const SignalParamsList& newSets)
@@ -13,6 +15,6 @@ void replace_same_types(SignalParamsList& list, const SignalParamsList& newSets)
 
 const SignalParamsPtr& empty_params()
 {
-    static const SignalParamsPtr& params = *new SignalParamsPtr(make_params()); // threads may outlive static objects
-    return params;
+    static NeverDestroyed<const SignalParamsPtr> params(make_params());
+    return *params;
 }

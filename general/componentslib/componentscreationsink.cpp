@@ -1,6 +1,7 @@
 #include "general/componentslib/componentscreationsink.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "platform/neverdestroyed.h"
 
 #include <algorithm>
 
@@ -64,6 +65,6 @@ HRESULT HVComponentsCreationSink::OnPostCreation(REFGUID componentId, REFIID int
 
 CreationSinkSlot& GetCreationSinkSlot()
 {
-    static CreationSinkSlot& slot = *new CreationSinkSlot; // never destroyed: components may be created to the last
-    return slot;
+    static NeverDestroyed<CreationSinkSlot> slot;
+    return *slot;
 }

@@ -4,6 +4,7 @@
 #include "general/componentslib/componentslib.h"
 #include "general/componentslib/componentsmgr.h"
 #include "general/componentslib/objectmodel/tracedoperation.h"
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 
 #include <cstdlib>
@@ -16,8 +17,8 @@ constexpr uint32_t KnownOptions = OnlyIncrementUsageCounter | LoadDefaultConfigu
 // Never destroyed: threads may still call the library while the process ends.
 CComponentsLibState& GetLibraryState()
 {
-    static CComponentsLibState& state = *new CComponentsLibState;
-    return state;
+    static NeverDestroyed<CComponentsLibState> state;
+    return *state;
 }
 
 // What is left at the end of the process stays: too much that its components need may be gone already.

@@ -3,6 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "general/componentslib/objectmodel/weakreferences.h"
 #include "general/datalayer/memorystorage.h"
+#include "platform/neverdestroyed.h"
 
 #include <algorithm>
 #include <new>
@@ -177,8 +178,7 @@ HRESULT CStorageFactory::Reserved2(void*)
 CStorageFactory& GetStorageFactory()
 {
     // Never destroyed: a storage that lives to the end of the process still reports here.
-    alignas(CStorageFactory) static std::byte memory[sizeof(CStorageFactory)];
-    static auto* factory = new (memory) CStorageFactory;
+    static NeverDestroyed<CStorageFactory> factory;
     return *factory;
 }
 

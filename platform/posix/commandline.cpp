@@ -2,6 +2,7 @@
 // are plain text except before a double quote, where each pair stands for one and an odd one makes the quote plain.
 
 #include "platform/commandline.h"
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 
 #include <fstream>
@@ -29,8 +30,8 @@ std::wstring CommandLineOfProcess()
 
 std::wstring& StoredCommandLine()
 {
-    static std::wstring& line = *new std::wstring(CommandLineOfProcess());
-    return line;
+    static NeverDestroyed<std::wstring> line(CommandLineOfProcess());
+    return *line;
 }
 
 bool IsBlank(wchar_t character)

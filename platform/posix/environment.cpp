@@ -1,6 +1,7 @@
 #include "platform/environment.h"
 
 #include "platform/files.h"
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -17,8 +18,8 @@ public:
     // Never destroyed: objects that live until the very end log, and logging reads settings.
     static EnvironmentTable& Instance()
     {
-        static EnvironmentTable& table = *new EnvironmentTable;
-        return table;
+        static NeverDestroyed<EnvironmentTable> table;
+        return *table;
     }
 
     std::optional<std::wstring> Get(std::wstring_view name)
@@ -52,6 +53,8 @@ public:
     }
 
 private:
+    friend class NeverDestroyed<EnvironmentTable>;
+
     EnvironmentTable()
     {
         for (char** line = environ; line != nullptr && *line != nullptr; ++line) {

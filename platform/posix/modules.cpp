@@ -1,6 +1,7 @@
 #include "platform/modules.h"
 
 #include "platform/files.h"
+#include "platform/neverdestroyed.h"
 #include "platform/posix/resourcefile.h"
 #include "platform/process.h"
 #include "platform/text.h"
@@ -48,10 +49,10 @@ using ModuleTable = std::map<std::string, std::unique_ptr<Module>>;
 Module* ModuleOfFile(const std::string& path, bool asData)
 {
     static std::mutex mutex;
-    static ModuleTable& codeModules = *new ModuleTable;
-    static ModuleTable& dataModules = *new ModuleTable;
+    static NeverDestroyed<ModuleTable> codeModules;
+    static NeverDestroyed<ModuleTable> dataModules;
     const std::lock_guard lock(mutex);
-    std::unique_ptr<Module>& module = (asData ? dataModules : codeModules)[path];
+    std::unique_ptr<Module>& module = (asData ? *dataModules : *codeModules)[path];
     if (!module)
         module = std::make_unique<Module>(path, false);
     return module.get();
@@ -103,16 +104,16 @@ void* ReferenceLoaded(const Module& module, int flags = 0)
 // Parts of the desktop that programs load by name and that this layer itself provides: the rich edit control.
 Module* BuiltInLibrary(std::wstring_view name)
 {
-    static Module& richEdit = *new Module("MSFTEDIT.DLL", false);
-    return EqualNoCase(name, L"MSFTEDIT.DLL") ? &richEdit : nullptr;
+    static NeverDestroyed<Module> richEdit("MSFTEDIT.DLL", false);
+    return EqualNoCase(name, L"MSFTEDIT.DLL") ? richEdit.Get() : nullptr;
 }
 
 } // namespace
 
 HMODULE GetProgramModule()
 {
-    static Module& program = *new Module(ProgramPath(), true);
-    return &program;
+    static NeverDestroyed<Module> program(ProgramPath(), true);
+    return program.Get();
 }
 
 HMODULE GetModuleFromAddress(const void* code)

@@ -1,5 +1,6 @@
 #include "platform/user/classes.h"
 
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 
 #include <map>
@@ -17,8 +18,8 @@ struct ClassTable {
 // Never destroyed; system controls register from static objects, in any order.
 ClassTable& Table()
 {
-    static ClassTable& table = *new ClassTable;
-    return table;
+    static NeverDestroyed<ClassTable> table;
+    return *table;
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "platform/user/cursors.h"
 
 #include "platform/modules.h"
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 #include "platform/user/host.h"
 
@@ -25,14 +26,14 @@ HCURSOR LoadCursorW(Module*, StandardCursor cursor)
 HCURSOR LoadCursorW(Module* module, const wchar_t* name)
 {
     static std::mutex lock;
-    static std::map<const std::byte*, CursorObject>& loaded = *new std::map<const std::byte*, CursorObject>;
+    static NeverDestroyed<std::map<const std::byte*, CursorObject>> loaded;
     const std::span<const std::byte> picture = FindResourceData(module, L"CURSOR", name);
     if (!picture.data()) {
         FailWith(ERROR_RESOURCE_NAME_NOT_FOUND);
         return nullptr;
     }
     const std::lock_guard guard(lock);
-    CursorObject& cursor = loaded[picture.data()];
+    CursorObject& cursor = (*loaded)[picture.data()];
     cursor.picture = picture;
     return &cursor;
 }

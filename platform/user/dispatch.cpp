@@ -1,6 +1,7 @@
 #include "platform/user/dispatch.h"
 
 #include "platform/clock.h"
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
@@ -21,8 +22,8 @@ struct UndeliveredHooks {
 
 UndeliveredHooks& Undelivered()
 {
-    static UndeliveredHooks& hooks = *new UndeliveredHooks; // queues close after main too
-    return hooks;
+    static NeverDestroyed<UndeliveredHooks> hooks;
+    return *hooks;
 }
 
 UndeliveredMessageHook FindUndeliveredHook(UINT message)

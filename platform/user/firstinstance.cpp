@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 #include "platform/namedmutex.h"
+#include "platform/neverdestroyed.h"
 #include "platform/text.h"
 #include "platform/user/dispatch.h"
 #include "platform/user/windowtable.h"
@@ -78,8 +79,8 @@ bool Ask(std::wstring_view className, char request)
 
 std::wstring& ForeignClass()
 {
-    static std::wstring& name = *new std::wstring;
-    return name;
+    static NeverDestroyed<std::wstring> name;
+    return *name;
 }
 
 char AnswerTo(char request, HWND window)
@@ -119,9 +120,9 @@ void Serve(int listener, const std::wstring& className)
 
 void AnswerOtherInstances(const std::wstring& className)
 {
-    static std::set<std::wstring>& answered = *new std::set<std::wstring>;
+    static NeverDestroyed<std::set<std::wstring>> answered;
     sockaddr_un address;
-    if (answered.contains(className) || !AddressOf(className, address) || Ask(className, IsThere))
+    if (answered->contains(className) || !AddressOf(className, address) || Ask(className, IsThere))
         return;
     unlink(address.sun_path); // of a run that has ended
     const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -129,7 +130,7 @@ void AnswerOtherInstances(const std::wstring& className)
         close(listener);
         return;
     }
-    answered.insert(className);
+    answered->insert(className);
     // Waits for visitors as long as the process lives; it holds nothing that would have to be released.
     std::thread([listener, className] {
         try {

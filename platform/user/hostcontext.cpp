@@ -1,5 +1,6 @@
 // The one thread that has a screen, and its host.
 
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 #include "platform/user/input.h"
 
@@ -45,8 +46,8 @@ WindowHost* StartHost()
 
 InputState* CurrentInput()
 {
-    static InputState& state = *new InputState; // destructors after main still ask for the focus
-    return CurrentHost() ? &state : nullptr;
+    static NeverDestroyed<InputState> state;
+    return CurrentHost() ? state.Get() : nullptr;
 }
 
 } // namespace User

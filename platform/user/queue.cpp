@@ -1,5 +1,6 @@
 #include "platform/user/queue.h"
 
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 #include "platform/user/dispatch.h"
 #include "platform/user/host.h"
@@ -72,8 +73,8 @@ private:
 // Never destroyed: the main thread's queue closes among the last things of the process.
 QueueRegistry& Registry()
 {
-    static QueueRegistry& registry = *new QueueRegistry;
-    return registry;
+    static NeverDestroyed<QueueRegistry> registry;
+    return *registry;
 }
 
 std::shared_ptr<MessageQueue> MakeClosedQueue()
@@ -93,7 +94,7 @@ bool MessageFilter::TakesWindow(HWND target) const
 MessageQueue& MessageQueue::Current()
 {
     // Destructors that run after the thread's end still post and send: they find a closed queue.
-    static const std::shared_ptr<MessageQueue>& ended = *new std::shared_ptr<MessageQueue>(MakeClosedQueue());
+    static NeverDestroyed<const std::shared_ptr<MessageQueue>> ended(MakeClosedQueue());
     thread_local MessageQueue* current = nullptr; // a plain pointer can be read while thread objects are torn down
     struct ThreadEnd {
         std::shared_ptr<MessageQueue> queue;
@@ -102,7 +103,7 @@ MessageQueue& MessageQueue::Current()
             AbandonWindows(*queue);
             Registry().Close(queue->Thread());
             queue->Close();
-            current = ended.get();
+            current = ended->get();
         }
     };
 

@@ -1,5 +1,7 @@
 #include "platform/user/windowtable.h"
 
+#include "platform/neverdestroyed.h"
+
 #include <algorithm>
 #include <unordered_map>
 
@@ -17,8 +19,8 @@ struct WindowTable {
 // Never destroyed: objects that die after main still ask for their windows.
 WindowTable& Table()
 {
-    static WindowTable& table = *new WindowTable;
-    return table;
+    static NeverDestroyed<WindowTable> table;
+    return *table;
 }
 
 WindowPtr FindLocked(HWND handle)

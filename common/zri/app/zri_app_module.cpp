@@ -1,12 +1,13 @@
 #include "common/zri/app/zri_app_module.h"
 
 #include "common/zri/zri_signals_impl.h"
+#include "platform/neverdestroyed.h"
 #include "platform/process.h"
 
 CAppModule* GetWTLAppModule()
 {
-    static CAppModule& module = *new CAppModule; // windows that die after main still ask for their loop
-    return &module;
+    static NeverDestroyed<CAppModule> module;
+    return module.Get();
 }
 
 namespace ZRILibrary {

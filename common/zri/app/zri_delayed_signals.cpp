@@ -3,6 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_utils.h"
+#include "platform/neverdestroyed.h"
 #include "platform/window.h"
 
 #include <map>
@@ -42,8 +43,8 @@ private:
 
 DelayedSignals& Delayed()
 {
-    static DelayedSignals& signals = *new DelayedSignals; // the background thread may outlive static objects
-    return signals;
+    static NeverDestroyed<DelayedSignals> signals;
+    return *signals;
 }
 
 void SignalTimeOutProc(HWND, UINT, UINT_PTR timer, DWORD)

@@ -1,6 +1,7 @@
 #include "general/componentslib/objectmodel/builtinmodule.h"
 
 #include "common/components/dbgaliveobjectstracker.h"
+#include "platform/neverdestroyed.h"
 
 #include <new>
 
@@ -81,8 +82,7 @@ void CBuiltInComponentsModule::UnregisterComponent(REFGUID componentId)
 CBuiltInComponentsModule& GetBuiltInModuleObject()
 {
     // Never destroyed: components that outlive the static objects still unlock it.
-    alignas(CBuiltInComponentsModule) static std::byte storage[sizeof(CBuiltInComponentsModule)];
-    static auto* module = new (storage) CBuiltInComponentsModule;
+    static NeverDestroyed<CBuiltInComponentsModule> module;
     return *module;
 }
 
