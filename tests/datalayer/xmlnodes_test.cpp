@@ -6,7 +6,7 @@
 #include "general/datalayer/nodedump.h"
 #include "platform/environment.h"
 #include "platform/text.h"
-#include "tests/datalayer/fuzz/readandreread.h"
+#include "tests/datalayer/readandreread.h"
 #include "tests/foundation/loglines.h"
 
 #include <gtest/gtest.h>
@@ -333,7 +333,7 @@ TEST(XmlNodes, DeepDocumentsAreRefusedOnSmallStacksToo)
 // Where the fuzzer starts, and what it has found.
 TEST(XmlNodes, FuzzerDocumentsAreReadAndReread)
 {
-    const std::filesystem::path folder = std::filesystem::path(__FILE__).parent_path() / "fuzz" / "documents";
+    const std::filesystem::path folder = std::filesystem::path(__FILE__).parent_path() / "../fuzz/nodereader";
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {
         std::ifstream file(entry.path(), std::ios::binary);
         const std::string input(std::istreambuf_iterator<char>(file), {});

@@ -1,7 +1,7 @@
 // Feeds the node reader with documents that a fuzzer invents.
 
 #include "platform/environment.h"
-#include "tests/datalayer/fuzz/readandreread.h"
+#include "tests/datalayer/readandreread.h"
 
 #include <cstdlib>
 
