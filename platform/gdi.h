@@ -225,8 +225,8 @@ constexpr UINT DT_NOFULLWIDTHCHARBREAK = 0x80000;
 constexpr UINT DT_HIDEPREFIX = 0x100000;
 constexpr UINT DT_PREFIXONLY = 0x200000;
 
-// Lines break at CR, LF and CR LF, and between words with DT_WORDBREAK when the rectangle has a width. A length of -1
-// means up to the null character. Answers the height of the text.
+// Lines break at CR, LF, CR LF and LF CR, and between words with DT_WORDBREAK when the rectangle has a width. A length
+// of -1 means up to the null character. Answers the height of the text.
 int DrawTextExW(HDC context, const wchar_t* text, int length, RECT* rectangle, UINT format);
 
 // ---- Bitmaps

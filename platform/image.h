@@ -12,6 +12,8 @@
 class CImage {
 public:
     static constexpr DWORD createAlphaChannel = 1;
+    // Premultiplies by alpha / 256 and rounds down, so that 255 becomes 254 in an opaque pixel of a file with alpha.
+    static constexpr DWORD loadRoundingDown = 1;
 
     CImage() = default;
     ~CImage();
@@ -21,7 +23,8 @@ public:
     // Transparent at first with createAlphaChannel, else black. FALSE for a size that is not positive.
     BOOL Create(int width, int height, DWORD flags = 0);
     // PNG, JPEG, BMP, GIF, ICO and what else the machine can decode. The old picture stays when the bytes are none.
-    HRESULT Load(std::span<const std::byte> file);
+    // A PNG marked 192 dpi has half as many pixels each way as its file; a fine screen shows all of the file's.
+    HRESULT Load(std::span<const std::byte> file, DWORD flags = 0);
     void Attach(HBITMAP bitmap); // takes it over
     HBITMAP Detach();            // gives it away
     void Destroy();

@@ -4,6 +4,8 @@
 
 #include "platform/qt/pixelgrid.h"
 
+#include <QCache>
+
 using namespace QtLayer;
 
 namespace {
@@ -49,6 +51,22 @@ QImage WithoutColor(const QImage& image, COLORREF color)
     return result;
 }
 
+// On an ordinary screen every picture of double density is shrunk at every paint, so the latest results are kept.
+QImage Shrink(const QImage& pixels, const QRect& part, QSize size)
+{
+    constexpr qsizetype KeptBytes = 4 << 20;
+    thread_local QCache<QList<qint64>, QImage> kept(KeptBytes);
+    // The cache key of an image changes when the image does.
+    const QList<qint64> key{pixels.cacheKey(), part.x(),     part.y(),     part.width(),
+                            part.height(),     size.width(), size.height()};
+    if (const QImage* const found = kept.object(key))
+        return *found;
+    QImage shrunk = pixels.copy(part).scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    shrunk.setDevicePixelRatio(1);
+    kept.insert(key, std::make_unique<QImage>(shrunk).release(), shrunk.sizeInBytes());
+    return shrunk;
+}
+
 void DrawUpright(QPainter& painter, const QRect& target, const QImage& pixels, const QRect& part)
 {
     const bool stretched = target.size() != part.size() || painter.worldTransform().type() > QTransform::TxTranslate;
@@ -59,15 +77,14 @@ void DrawUpright(QPainter& painter, const QRect& target, const QImage& pixels, c
         scope.Copy(area, pixels, source);
         return;
     }
-    if (area.width() < source.width() || area.height() < source.height()) {
-        // The painter alone would skip pixels.
-        QImage scaled = pixels.copy(source).scaled(area.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        scaled.setDevicePixelRatio(1);
-        painter.drawImage(area.topLeft(), scaled);
+    if (area.isEmpty())
         return;
-    }
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, area.size() != source.size());
-    painter.drawImage(area, pixels, source);
+    const QSize size = source.size().boundedTo(area.size());
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, size != area.size());
+    if (size == source.size())
+        painter.drawImage(area, pixels, source);
+    else // the painter alone would skip pixels
+        painter.drawImage(area, Shrink(pixels, source, size), QRect(QPoint(), size));
     painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
 }
 

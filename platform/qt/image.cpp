@@ -8,11 +8,38 @@ using namespace QtLayer;
 
 namespace {
 
-QImage Decode(std::span<const std::byte> file)
+bool IsDoubleDensityPng(const QByteArray& file, const QImage& image)
 {
-    const QImage image = QImage::fromData(reinterpret_cast<const uchar*>(file.data()), int(file.size()));
-    const bool alpha = image.hasAlphaChannel();
-    return image.convertToFormat(alpha ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    constexpr double MetersPerInch = 0.0254;
+    constexpr int DoubleDensity = 192;
+    // Without the chunk pHYs an image reports the density of the screen, which may be 192 dpi too.
+    return file.startsWith("\x89PNG") && file.contains("pHYs") &&
+           qRound(image.dotsPerMeterX() * MetersPerInch) == DoubleDensity &&
+           qRound(image.dotsPerMeterY() * MetersPerInch) == DoubleDensity;
+}
+
+QImage PremultiplyRoundingDown(QImage image)
+{
+    image.convertTo(QImage::Format_ARGB32);
+    const std::span pixels(reinterpret_cast<QRgb*>(image.bits()), size_t(image.sizeInBytes()) / sizeof(QRgb));
+    for (QRgb& pixel : pixels) {
+        const int alpha = qAlpha(pixel);
+        pixel = qRgba(qRed(pixel) * alpha >> 8, qGreen(pixel) * alpha >> 8, qBlue(pixel) * alpha >> 8, alpha);
+    }
+    image.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied);
+    return image;
+}
+
+QImage Decode(std::span<const std::byte> file, DWORD flags)
+{
+    const auto bytes = QByteArray::fromRawData(reinterpret_cast<const char*>(file.data()), qsizetype(file.size()));
+    QImage image = QImage::fromData(bytes);
+    image.setDevicePixelRatio(IsDoubleDensityPng(bytes, image) ? 2 : 1);
+    if (!image.hasAlphaChannel())
+        return image.convertToFormat(QImage::Format_RGB32);
+    if (flags & CImage::loadRoundingDown)
+        return PremultiplyRoundingDown(std::move(image));
+    return image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
 }
 
 std::shared_ptr<Surface> SurfaceOf(HBITMAP bitmap)
@@ -53,9 +80,9 @@ BOOL CImage::Create(int width, int height, DWORD flags)
     return TRUE;
 }
 
-HRESULT CImage::Load(std::span<const std::byte> file)
+HRESULT CImage::Load(std::span<const std::byte> file, DWORD flags)
 {
-    QImage image = Decode(file);
+    QImage image = Decode(file, flags);
     if (image.isNull())
         return E_FAIL;
     Attach(AddBitmap(Surface(std::move(image))));

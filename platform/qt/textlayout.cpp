@@ -32,7 +32,22 @@ QStringList SplitParagraphs(QString text, UINT format)
 {
     if (format & DT_SINGLELINE)
         return {text.replace('\r', ' ').replace('\n', ' ')};
-    return text.replace("\r\n", "\n").replace('\r', '\n').split('\n');
+    // A line ends with CR or LF, or with both in either order.
+    const auto isLineEnd = [&](qsizetype at) {
+        return at < text.size() && (text.at(at) == '\r' || text.at(at) == '\n');
+    };
+    QStringList paragraphs;
+    qsizetype start = 0;
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        if (!isLineEnd(at))
+            continue;
+        paragraphs.append(text.mid(start, at - start));
+        if (isLineEnd(at + 1) && text.at(at + 1) != text.at(at))
+            ++at;
+        start = at + 1;
+    }
+    paragraphs.append(text.mid(start));
+    return paragraphs;
 }
 
 void BreakWords(const FontObject::Face& face, const QString& paragraph, int width, UINT format, QStringList& lines)
@@ -50,8 +65,6 @@ void BreakWords(const FontObject::Face& face, const QString& paragraph, int widt
         lines.append(text);
     }
     layout.endLayout();
-    if (paragraph.isEmpty())
-        lines.append(QString());
 }
 
 // Keeps the last part of a path as long as there is room for it.
@@ -103,7 +116,7 @@ TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize ro
     QStringList lines;
     const bool breakWords = format & DT_WORDBREAK && !(format & DT_SINGLELINE) && room.width() > 0;
     for (const QString& paragraph : SplitParagraphs(text, format)) {
-        if (breakWords)
+        if (breakWords && !paragraph.isEmpty())
             BreakWords(face, paragraph, room.width(), format, lines);
         else
             lines.append(paragraph);

@@ -27,7 +27,7 @@ HCURSOR LoadCursorW(Module* module, const wchar_t* name)
 {
     static std::mutex lock;
     static NeverDestroyed<std::map<const std::byte*, CursorObject>> loaded;
-    const std::span<const std::byte> picture = FindResourceData(module, L"CURSOR", name);
+    const std::span<const std::byte> picture = FindResourceData(module, L"CURSOR", std::wstring(name) + L".png");
     if (!picture.data()) {
         FailWith(ERROR_RESOURCE_NAME_NOT_FOUND);
         return nullptr;

@@ -41,6 +41,19 @@ protected:
     Canvas canvas{400, 200};
 };
 
+TEST_F(TextDrawing, EveryKindOfLineEndCountsOnce)
+{
+    const LONG lineHeight = Measure(L"a", 0).cy;
+    const std::pair<const wchar_t*, int> texts[] = {
+        {L"a\nb", 2},   {L"a\rb", 2},   {L"a\r\nb", 2},     {L"a\n\rb", 2},
+        {L"a\n\nb", 3}, {L"a\r\rb", 3}, {L"a\r\n\r\nb", 3}, {L"a\n\r\n\rb", 3},
+    };
+    for (const auto& [text, lines] : texts) {
+        EXPECT_EQ(Measure(text, 0).cy, lines * lineHeight) << testing::PrintToString(text);
+        EXPECT_EQ(Measure(text, DT_WORDBREAK, 200).cy, lines * lineHeight) << testing::PrintToString(text);
+    }
+}
+
 TEST_F(TextDrawing, WhatIsMeasuredIsWhatIsDrawn)
 {
     const struct {
