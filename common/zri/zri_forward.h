@@ -19,6 +19,7 @@ class ZriProviderList;
 class ZriControlBase;
 class ZriControl;
 
+using ImagePtr = std::shared_ptr<ImageHolder>;
 using ItemPtr = std::shared_ptr<ZRItem>;
 using ItemWeakPtr = std::weak_ptr<ZRItem>;
 using ItemListPtr = std::shared_ptr<ZRItemList>;

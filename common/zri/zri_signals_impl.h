@@ -56,6 +56,7 @@ public:
     // The object loses its connections now, and is to raise no signals any more.
     void detach() noexcept;
     bool is_attached() const { return m_object; }
+    void* object() const { return m_object; } // null once detached
 
 private:
     void* m_object;

@@ -1,5 +1,6 @@
 #include "common/zri/app/zri_app_module.h"
 
+#include "common/zri/app/thread_cache.h"
 #include "common/zri/zri_signals_impl.h"
 #include "platform/neverdestroyed.h"
 #include "platform/process.h"
@@ -77,6 +78,7 @@ bool remove_idle_handlers(DWORD thread)
 void release_thread_caches()
 {
     zri::signals::clear_all_signals();
+    clear_thread_caches();
 }
 
 } // namespace ZRILibrary
