@@ -23,7 +23,7 @@ bool ParseFlagSet(std::wstring_view text, FlagNameTable table, uint32_t* value, 
         uint32_t flag = 0;
         LONG number = 0;
         if (!FindFlagName(table, part, ignoreCase, &flag)) {
-            if (!TryParseLong(part, &number))
+            if (!TryParseLong(part, &number) || number == 0)
                 continue;
             flag = uint32_t(number);
         }

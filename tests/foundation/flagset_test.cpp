@@ -19,7 +19,7 @@ TEST(FlagSet, TakesNamesAndNumbers)
         {L"fullrow", true, true, 4},
         {L"fullrow", false, false, 77},
         {L"FullRow 12abc Other", false, true, 4},
-        {L"0", false, true, 0},
+        {L"0", false, false, 77},
         {L"None", false, true, 0},
         {L" , ", false, false, 77},
     };
