@@ -1,0 +1,270 @@
+#include "common/zri/zri_statemgmt.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/zri/items/hosted_control.h"
+#include "common/zri/zri_utils.h"
+#include "platform/window.h"
+
+namespace ZRILibrary {
+
+namespace {
+
+// ---- Looks
+
+// Leaves the window's visibility alone: it also depends on the item's ancestors, and only set_visible sees those.
+void rebuild_look(const ItemPtr& item)
+{
+    restore_item_look(item);
+    if (!item->is_enabled())
+        apply_state_item(item, item->disabled_item);
+    if (item->is_hovered())
+        apply_state_item(item, item->hover_item);
+    if (item->has_window())
+        EnableWindow(item->hwnd, item->is_enabled());
+}
+
+// The part of `stateItem` that holds the look of `item`.
+ItemPtr find_look(const ItemPtr& stateItem, const ZRItem& item)
+{
+    return stateItem ? stateItem->find_child(item.name) : nullptr;
+}
+
+// Calls `apply` (item, look or null) for the subtree. `stateItem` is searched for the looks below an item without one.
+template <class Apply>
+void walk_looks(const ItemPtr& item, const ItemPtr& look, const ItemPtr& stateItem, const Apply& apply)
+{
+    apply(item, look);
+    const ItemPtr source = look ? look : stateItem;
+    for_each_child(*item, [&](const ItemPtr& child) { walk_looks(child, find_look(source, *child), source, apply); });
+}
+
+void swap_if_both(ItemPtr& a, ItemPtr& b)
+{
+    if (a && b)
+        a.swap(b);
+}
+
+void exchange_look(const ItemPtr& item, const ItemPtr& look)
+{
+    if (!look)
+        return;
+    const uint16_t mask = look->copy_options;
+    const RECT none{};
+    const bool hasNoGeometry = EqualRect(&look->loaded_props.rect, &none) && !(mask & CopyOption::empty);
+    swap_props(look->loaded_props, item->loaded_props, mask);
+    // Otherwise the look would keep the item's rectangle, and the next exchange would undo every layout in between.
+    if (hasNoGeometry)
+        look->loaded_props.rect = none;
+    copy_loaded_props(look, mask);
+    copy_loaded_props(item, mask);
+    swap_if_both(look->hover_item, item->hover_item);
+    swap_if_both(look->disabled_item, item->disabled_item);
+}
+
+void walk_disabled(const ItemPtr& item, const ItemPtr& stateItem, bool on, bool isStart)
+{
+    const ItemPtr look = item->disabled_item ? item->disabled_item : find_look(stateItem, *item);
+    if (!on) {
+        rebuild_look(item);
+    } else {
+        if (look)
+            apply_state_item(item, look);
+        if (item->has_window())
+            EnableWindow(item->hwnd, FALSE);
+    }
+    if (isStart || item->is_enabled())
+        for_each_child(*item, [&](const ItemPtr& child) { walk_disabled(child, look ? look : stateItem, on, false); });
+}
+
+// ---- State bits. Each function returns whether the item has the state item of its bit.
+
+bool set_disabled(const ItemPtr& item, bool on, ZriControlBase* listener)
+{
+    if (on)
+        set_item_state(item, ZRItemState::hovered, nullptr, false, listener);
+    item->set_raw_state(ZRItemState::disable, on);
+    apply_disabled_state_item(item, on);
+    if (item->window_control)
+        apply_disabled_state_to_list(hosted::get_items(*item->window_control).get(), on);
+    if (item->disabled_item)
+        rebuild_look(item);
+    return item->disabled_item != nullptr;
+}
+
+void toggle_pressed(const ItemPtr& item)
+{
+    apply_pressed_state_item(item);
+    item->set_raw_state(ZRItemState::pressed, !item->is_checked());
+}
+
+void release(const ItemPtr& item)
+{
+    if (item->is_checked())
+        toggle_pressed(item);
+    restore_item_look(item);
+}
+
+void press(const ItemPtr& item, const std::vector<ItemPtr>& groupOthers, ZriControlBase* listener)
+{
+    if (!item->is_checked() || !item->groupid)
+        toggle_pressed(item);
+    else if (groupOthers.empty())
+        release(item); // a group of one toggles
+    for (const ItemPtr& other : groupOthers)
+        set_item_state(other, ZRItemState::pressed, nullptr, false, listener);
+}
+
+bool set_pressed(const ItemPtr& item, bool on, const std::vector<ItemPtr>& groupOthers, ZriControlBase* listener)
+{
+    if (!on)
+        release(item);
+    else if (item->pressed_item)
+        press(item, groupOthers, listener);
+    if (!item->is_enabled())
+        apply_disabled_state_item(item, true); // the change has taken the disabled look off
+    return item->pressed_item != nullptr;
+}
+
+bool takes_hover_look(const ZRItem& item)
+{
+    return item.get_class() == ItemClass::set ||
+           item.has_class(ItemClass::text | ItemClass::picture | ItemClass::frame | ItemClass::shape);
+}
+
+bool set_hovered(const ItemPtr& item, bool on)
+{
+    const bool hasLook = item->hover_item != nullptr;
+    const LayoutUpdateScope animated(item, hasLook && item->is_visible() ? item->hover_item->animation : 0, true);
+    if (on ? hasLook && takes_hover_look(*item) : item->is_hovered())
+        apply_hover_state_item(item, on);
+    if (hasLook || !on)
+        item->set_raw_state(ZRItemState::hovered, on);
+    if (hasLook)
+        rebuild_look(item);
+    return hasLook;
+}
+
+std::vector<ItemPtr> other_group_members(const ItemPtr& item, const ZRItemList* list)
+{
+    if (!list || !item->groupid)
+        return {};
+    return list->collect([&](const ItemPtr& other) { return other != item && other->groupid == item->groupid; });
+}
+
+} // namespace
+
+bool set_item_state(const ItemPtr& item, uint8_t bits, ZRItemList* list, bool on, ZriControlBase* listener)
+{
+    if (!item) {
+        LOG(DBG, L"\n\nset_item_state: item is null, state = " << int(bits));
+        return false;
+    }
+    // The listener runs slots, which may remove the item or destroy the list: both are dealt with first.
+    const ItemPtr held = item; // NOLINT(performance-unnecessary-copy-initialization)
+    const bool presses = on && (bits & ZRItemState::pressed);
+    const std::vector<ItemPtr> groupOthers = other_group_members(held, presses ? list : nullptr);
+    const int32_t oldFlags = held->get_flags();
+    const uint8_t oldState = held->state;
+
+    bool hasLook = false;
+    if (bits & ZRItemState::visible)
+        held->set_visible(on);
+    if (bits & ZRItemState::disable)
+        hasLook = set_disabled(held, on, listener);
+    if (bits & ZRItemState::pressed)
+        hasLook = set_pressed(held, on, groupOthers, listener);
+    if (bits & ZRItemState::hovered)
+        hasLook = set_hovered(held, on);
+
+    if (listener && held->state != oldState)
+        hosted::fire_onstatechange(*listener, held, oldState);
+    if (listener && held->get_flags() != oldFlags)
+        hosted::fire_onflagschange(*listener, held, oldFlags);
+    return hasLook;
+}
+
+void set_item_pressed(ZRItemList* list, const ItemPtr& item, bool on, bool noScope, ZriControlBase* listener)
+{
+    if (!item || item->is_checked() == on)
+        return;
+    const AnimationSuspendScope suspended(item, noScope ? AnimationSuspendScope::keep_masks : 0);
+    set_item_state(item, ZRItemState::pressed, list, on, listener);
+}
+
+bool ZRItemList::set_item_state(const ItemPtr& item, uint8_t bits, bool on, ZriControlBase* listener)
+{
+    return ZRILibrary::set_item_state(item, bits, this, on, listener);
+}
+
+bool ZRItemList::set_item_state(const std::wstring& name, uint8_t bits, bool on, ZriControlBase* listener)
+{
+    if (const ItemPtr item = find_item(name))
+        return set_item_state(item, bits, on, listener);
+    LOG(DBG, L"\n\nset_item_state: couldn`t find item ('" << name << L"'), state (" << int(bits) << L")");
+    return false;
+}
+
+void ZRItemList::reset_child_state(std::wstring_view name)
+{
+    restore_item_look(find_item(name));
+}
+
+void apply_item_state(const ItemPtr& item)
+{
+    if (!item)
+        return;
+    rebuild_look(item);
+    if (item->has_window())
+        ShowWindow(item->hwnd, item->is_visible() ? SW_SHOW : SW_HIDE);
+}
+
+void apply_item_state_deep(const ItemPtr& item, bool children)
+{
+    apply_item_state(item);
+    if (item && children)
+        for_each_child(*item, apply_item_state);
+}
+
+void restore_item_look(const ItemPtr& item)
+{
+    if (item)
+        copy_loaded_props(item, item->copy_options | CopyOption::empty);
+}
+
+void apply_state_item(const ItemPtr& item, const ItemPtr& stateItem)
+{
+    if (item)
+        copy_loaded_props(item, (stateItem ? stateItem : item)->copy_options, stateItem);
+}
+
+void apply_pressed_state_item(const ItemPtr& item)
+{
+    if (item && item->pressed_item)
+        walk_looks(item, item->pressed_item, nullptr, exchange_look);
+}
+
+void apply_hover_state_item(const ItemPtr& item, bool on)
+{
+    if (!item)
+        return;
+    walk_looks(item, item->hover_item, nullptr, [on](const ItemPtr& walked, const ItemPtr& look) {
+        if (!on)
+            rebuild_look(walked);
+        else if (look && walked->is_enabled())
+            apply_state_item(walked, look);
+    });
+}
+
+void apply_disabled_state_item(const ItemPtr& item, bool on)
+{
+    if (item)
+        walk_disabled(item, nullptr, on, true);
+}
+
+void apply_disabled_state_to_list(const ZRItemList* list, bool on)
+{
+    if (list)
+        list->for_each([on](const ItemPtr& item) { apply_disabled_state_item(item, on); });
+}
+
+} // namespace ZRILibrary
