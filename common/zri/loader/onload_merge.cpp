@@ -1,0 +1,62 @@
+#include "common/zri/loader/onload_merge.h"
+
+#include "common/zri/loader/load_limits.h"
+#include "common/zri/zri_signals_impl.h"
+#include "common/zri/zri_utils.h"
+
+namespace ZRILibrary {
+
+namespace {
+
+using zri::signals::copy_object_signals;
+
+bool both_have_children(const ItemPtr& first, const ItemPtr& second)
+{
+    return first && second && first->has_children() && second->has_children();
+}
+
+// The target keeps its layout, and its background if that is a canvas.
+void replace_children(ZRItem& target, const ItemListPtr& children)
+{
+    if (const ItemListPtr& old = target.children) {
+        children->set_layout(old->get_layout());
+        if (const RECT& canvas = old->get_background().rect; rect_width(canvas) > 0 && rect_height(canvas) > 0)
+            children->set_background(old->get_background());
+    }
+    target.set_children(children);
+}
+
+void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSize)
+{
+    if (!both_have_children(changes, root))
+        return;
+    changes->children->for_each([&](const ItemPtr& change) {
+        spend_load_budget(LoadCost::searched_item * treeSize);
+        const ItemPtr target = root->find_child(change->name);
+        if (!target)
+            return;
+        apply_item_template(change, target);
+        if (change->has_children())
+            replace_children(*target, change->children);
+        merge_children(change->onload_item, target, treeSize);
+        // The originals go when the onload item is destroyed.
+        copy_object_signals(change.get(), target.get());
+        if (change->window_control && target->window_control && change->window_control != target->window_control)
+            copy_object_signals(change->window_control.get(), target->window_control.get());
+    });
+}
+
+} // namespace
+
+void merge_onload_item(const ItemPtr& item, int64_t treeSize)
+{
+    if (!both_have_children(item, item->onload_item))
+        return;
+    const ItemPtr onload = std::move(item->onload_item);
+    merge_children(onload, item, treeSize);
+    for (const auto stateItem : {&ZRItem::pressed_item, &ZRItem::hover_item, &ZRItem::disabled_item})
+        merge_children((*onload).*stateItem, (*item).*stateItem, treeSize);
+    copy_object_signals(onload.get(), item.get());
+}
+
+} // namespace ZRILibrary
