@@ -1,0 +1,219 @@
+// Scrolling the items of a control. ScrollSupport keeps the offset and tells the two scroll bar controls; a bar whose
+// position changes calls SetScrollPos_slot, which shifts the item list.
+
+#include "common/zri/controlcore/scrollbar.h"
+#include "common/zri/items/item_list.h"
+#include "common/zri/layouts/layout_axis.h"
+#include "common/zri/markup/layout_nodes.h"
+#include "common/zri/markup/orientation.h"
+#include "common/zri/zri_control.h"
+#include "common/zri/zri_loader.h"
+
+namespace ZRILibrary {
+namespace {
+
+constexpr int line_size = 10;
+constexpr WPARAM whole_frame = 1; // of WM_NCPAINT
+
+// How far the view must move along one axis to show the item. An item that cannot fit is left where it is.
+LONG shift_into_view(const RECT& item, const RECT& view, const LayoutAxis& axis)
+{
+    if (axis.length(item) >= axis.length(view))
+        return 0;
+    if (item.*axis.end > view.*axis.end)
+        return item.*axis.end - view.*axis.end;
+    return std::min(item.*axis.start - view.*axis.start, 0);
+}
+
+} // namespace
+
+void ZriControlBase::create_scrollbars()
+{
+    if (m_scroll.layer)
+        return;
+    const ItemPtr root = ZRItem::make_named();
+    make_loader()->load_into_item(root, L"scrollbars_layer.xml", {}, true);
+    m_scroll.layer = root->children;
+    if (root->children)
+        init_items(root->children);
+}
+
+ControlPtr ZriControlBase::create_scrollbar_control(const HVNodePtr& node)
+{
+    const uint32_t orientation = get_orientation(get_expanded_child(node, L"control.props"));
+    if (orientation != OrientationHorizontal && orientation != OrientationVertical)
+        return nullptr;
+    std::weak_ptr<ZriScrollbar>& place = m_scroll.bars[orientation == OrientationVertical ? SB_VERT : SB_HORZ];
+    if (!place.expired())
+        return nullptr;
+    auto bar = std::make_shared<ZriScrollbar>();
+    bar->set_owner(this);
+    place = bar;
+    return bar;
+}
+
+void ZriControlBase::update_scrollbars()
+{
+    // A window lays out its items while it computes its frame.
+    if (is_window())
+        SetWindowPos(get_hwnd(), nullptr, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE);
+    else
+        update_scroll_view(false);
+    update_scroll_size();
+}
+
+bool ZriControlBase::update_scroll_size()
+{
+    return SetScrollSize(rect_width(m_scroll.view_rect), rect_height(m_scroll.view_rect));
+}
+
+ItemPtr ZriControlBase::get_scrollbar_item(int bar) const
+{
+    return m_scroll.bar_item(bar);
+}
+
+int ZriControlBase::get_scrollbar_thickness(int bar) const
+{
+    const ItemPtr item = get_scrollbar_item(bar);
+    if (!item)
+        return 0;
+    return bar == SB_VERT ? item->get_width() : item->get_height();
+}
+
+bool ZriControlBase::is_scrollbar_dragging() const
+{
+    return std::ranges::any_of(m_scroll.bars, [](const auto& reference) {
+        const auto bar = reference.lock();
+        return bar && bar->is_dragging();
+    });
+}
+
+bool ZriControlBase::refresh_nc_scrollbars(bool children)
+{
+    const auto hasSize = [this](int bar) {
+        const ItemPtr item = get_scrollbar_item(bar);
+        return item && (item->get_layout_width() || item->get_layout_height());
+    };
+    const bool hasBars = hasSize(SB_VERT) || hasSize(SB_HORZ);
+    if (hasBars)
+        SendMessageW(get_hwnd(), WM_NCPAINT, whole_frame, 0);
+    if (children) {
+        for (HWND child = GetWindow(get_hwnd(), GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+            SendMessageW(child, WM_NCPAINT, whole_frame, 0);
+    }
+    return hasBars;
+}
+
+bool ZriControlBase::SetScrollSize(int width, int height)
+{
+    if (!m_scroll.layer)
+        return false;
+    SetClientSize(width, height);
+    const RECT content = get_items()->get_content_rect();
+    SetTotalSize(rect_width(content), rect_height(content));
+    SetPageSize(width, height);
+    SetLineSize(line_size, line_size);
+    for (const int index : {SB_VERT, SB_HORZ}) {
+        if (const auto bar = m_scroll.bar(index)) {
+            bar->set_page(index == SB_VERT ? height : width);
+            bar->set_line_step(line_size);
+        }
+    }
+    return true;
+}
+
+int ZriControlBase::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL /*redraw*/)
+{
+    const auto control = m_scroll.bar(bar);
+    if (!m_scroll.layer || !control || !info)
+        return 0;
+    if (info->fMask & SIF_RANGE)
+        control->set_content_size(limit_coordinate(int64_t(info->nMax) + 1));
+    if (info->fMask & SIF_PAGE)
+        control->set_page(limit_coordinate(info->nPage));
+    if (info->fMask & SIF_POS)
+        control->set_position(info->nPos);
+    return 0;
+}
+
+BOOL ZriControlBase::GetScrollInfo(int bar, SCROLLINFO* info)
+{
+    const auto control = m_scroll.bar(bar);
+    if (!control || !info)
+        return FALSE;
+    info->nPos = control->get_position();
+    info->nMax = control->get_largest_position() - 1;
+    info->nPage = UINT(control->get_page());
+    return TRUE;
+}
+
+int ZriControlBase::ScrollWindowEx(int /*dx*/, int /*dy*/, const RECT* /*scroll*/, const RECT* /*clip*/,
+                                   HRGN /*update*/, RECT* /*updateRect*/, UINT /*flags*/)
+{
+    invalidate(true);
+    return 0;
+}
+
+int ZriControlBase::SetScrollPos(int bar, int position, bool /*redraw*/)
+{
+    if (const auto control = m_scroll.bar(bar); control && m_scroll.layer)
+        control->set_position(position);
+    hide_popup(true);
+    return 0;
+}
+
+void ZriControlBase::SetScrollPos_slot(int32_t bar, int32_t position, bool redraw)
+{
+    POINT offset = GetScrollOffset();
+    if (bar == SB_HORZ)
+        offset.x = limit_coordinate(position);
+    else if (bar == SB_VERT)
+        offset.y = limit_coordinate(position);
+    SetScrollOffset(offset.x, offset.y, redraw);
+    get_items()->set_list_offset({-offset.x, -offset.y});
+    hide_popup(true);
+}
+
+void ZriControlBase::set_scroll_offset_axis(int bar, int offset, bool redraw)
+{
+    if (bar == SB_HORZ || bar == SB_VERT)
+        NoteScrollOffset(bar, offset);
+    if (redraw)
+        RedrawWindow(get_hwnd(), nullptr, nullptr, RDW_FRAME | RDW_ALLCHILDREN | RDW_INVALIDATE);
+}
+
+bool ZriControlBase::ensure_visible(const ItemPtr& item)
+{
+    if (!item)
+        return false;
+    const POINT origin = get_items()->get_list_offset();
+    const FocusMargin margin = item->props.focus_margin;
+    const RECT shown = shifted_rect(inflated_rect(item->rect(), {margin.left, margin.top, margin.right, margin.bottom}),
+                                    origin.x, origin.y);
+    const LONG dx = shift_into_view(shown, get_rect(), horizontal_axis);
+    const LONG dy = shift_into_view(shown, get_rect(), vertical_axis);
+    if (dx)
+        SetScrollPos(SB_HORZ, dx - origin.x, true);
+    if (dy)
+        SetScrollPos(SB_VERT, dy - origin.y, true);
+    return dx || dy;
+}
+
+void ZriControlBase::ensure_item_visible(const ItemPtr& item)
+{
+    if (!item)
+        return;
+    ItemPtr current = item;
+    while (const ItemPtr parent = get_items()->find_parent(current)) {
+        const ControlPtr host = parent->window_control;
+        if (!host) {
+            current = item;
+            break;
+        }
+        host->ensure_visible(current);
+        current = parent;
+    }
+    ensure_visible(current);
+}
+
+} // namespace ZRILibrary

@@ -1,0 +1,50 @@
+#pragma once
+// The way from a window to the controls that its items host.
+//
+// Messages arrive at the window, but an item may host a windowless control, whose items may host further ones. Window
+// messages are routed down that tree; item events are offered first to the hosted control that the item belongs to and
+// then to the top control:
+//
+//     const std::vector<ItemPtr> hits = control.hit_test_items(x, y, is_enabled_and_visible);
+//     dispatch_to_controls(control, hits, &ZriControlBase::fire_onclick);
+//
+// Slots may release anything meanwhile, so these functions hold every item and control that they call.
+
+#include "common/zri/controlcore/input_state.h"
+
+#include <string>
+#include <utility>
+
+namespace ZRILibrary {
+
+// --- Window messages. Both return whether a hosted control handled the message, and then store its result.
+
+// Keys go to the focused item, everything else to the items under the pointer.
+bool route_to_items(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
+bool route_to_scrollbar_layer(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
+
+// --- Item events
+
+// The items under a client point, innermost and topmost first, through all hosted controls. An item that `descend`
+// refuses is passed over with everything below it; an empty `descend` means `accept`.
+std::vector<ItemPtr> items_at_point(const ZriControlBase& control, POINT point, const ItemPredicate& accept,
+                                    const ItemPredicate& descend = {});
+
+using ItemEventHandler = std::function<int(ZriControlBase& control, const ItemPtr& item)>;
+
+// The hosted controls along a path of items, which runs from an item outwards.
+std::vector<ControlPtr> control_chain_of_path(const ZriControlBase& control, const std::vector<ItemPtr>& path);
+// The caller's path must be its own copy. Returns the results of the handler, combined; EventHandled ends the dispatch.
+// When a hosted control has changed the
+// item or raised its signal, the top control is called with its mouse input suspended, so that nothing happens twice.
+int dispatch_to_controls(ZriControlBase& control, const std::vector<ItemPtr>& path, const ItemEventHandler& handler);
+
+// --- Lists
+
+// The items of `first` that are not in `second`, and those of `second` that are not in `first`.
+std::pair<std::vector<ItemPtr>, std::vector<ItemPtr>> item_list_difference(const std::vector<ItemPtr>& first,
+                                                                           const std::vector<ItemPtr>& second);
+// The rectangle of the item at the path if it has any of the state bits, else an empty one. The list may be null.
+RECT item_rect_if_state(const ItemListPtr& items, const std::wstring& path, uint8_t stateBits);
+
+} // namespace ZRILibrary

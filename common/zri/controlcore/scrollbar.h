@@ -1,0 +1,82 @@
+#pragma once
+// A scroll bar, made of the items of "scrollbar.xml". It keeps a position within a range and reports each change to its
+// owner; it scrolls nothing itself.
+//
+// Properties: "orientation" (vertical by default), "content_size", "page_size", "scroll_pos".
+
+#include "common/zri/zri_control.h"
+
+namespace ZRILibrary {
+
+struct LayoutAxis;
+
+class ZriScrollbar final : public ZriControl {
+public:
+    ZriScrollbar();
+
+    // The control whose SetScrollPos_slot is called; may be null. It resets this when it is destroyed.
+    void set_owner(ZriControlBase* owner) { m_owner = owner; }
+
+    int get_position() const { return m_position; }
+    int get_largest_position() const;
+    int get_page() const { return m_page; }
+    bool is_dragging() const { return m_dragging; }
+
+    void set_position(int position); // kept between 0 and the largest position
+    void set_content_size(int size); // 0 or less: the range is the free length of the track
+    void set_page(int page);         // the thumb follows at its next update
+    void set_line_step(int step) { m_lineStep = step; }
+
+    int32_t GetIntValue() override { return m_position; }
+    void SetIntValue(int32_t value) override { set_position(value); }
+
+    ControlPtr clone() override { return clone_as<ZriScrollbar>(); }
+    bool load_own_layout(const HVNodePtr& node, ZriLoader& loader) override;
+    bool on_init() override;
+    void set_rect(const RECT& rect, bool update) override;
+
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                              DWORD map) override;
+    int fire_onbeforeclick(const ItemPtr& item) override;
+    int fire_onclickrevoked(const ItemPtr& item) override;
+    int fire_onclick(const ItemPtr& item) override;
+    int fire_ondblclick(const ItemPtr& item) override;
+    int on_drag_move(int x, int y) override;
+
+private:
+    const LayoutAxis& axis() const;
+    int track_length() const { return m_trackEnd - m_trackStart; }
+    int thumb_start() const;
+    int thumb_length() const;
+    int range() const;
+
+    void update_thumb();
+    void repaint();
+
+    HWND host_window() const;
+    int pointer_on_axis() const;
+    bool step_for(const ZRItem& item); // returns false for an item that is neither an arrow nor the track
+    void start_repeating(const ItemPtr& item, UINT milliseconds);
+    void stop_repeating();
+    void repeat_step();
+    void end_press();
+    BOOL process_mouse_message(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
+
+    ZriControlBase* m_owner = nullptr;
+    bool m_vertical = true;
+    int m_contentSize = 0;
+    int m_page = 40;
+    int m_position = 330;
+    int m_lineStep = 10;
+
+    ItemPtr m_thumb;
+    int m_trackStart = 0; // along the bar
+    int m_trackEnd = 0;
+
+    bool m_dragging = false;
+    int m_dragOffset = 0; // from the thumb's start to the pointer
+    ItemWeakPtr m_repeatItem;
+    UINT_PTR m_timerId = 0;
+};
+
+} // namespace ZRILibrary

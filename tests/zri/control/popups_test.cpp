@@ -1,0 +1,259 @@
+// Popups, context menus, dialogs and message boxes of a control.
+
+#include "common/zri/app/window_relations.h"
+#include "common/zri/controlcore/dialog_wrapper.h"
+#include "common/zri/signals/zri_messages.h"
+#include "common/zri/windows/dialogs.h"
+#include "common/zri/zri_loader.h"
+#include "tests/zri/support/layoutfixture.h"
+
+#include <thread>
+
+using namespace ZRILibrary;
+using zri::signals::emit_signal;
+
+namespace {
+
+class Box : public ZriModalDialogControl {
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                              DWORD map) override
+    {
+        MessageMap handlers(*this, message, result);
+        handlers.On(WM_ZRI_QUERY_MESSAGE_BOX, [] { return 1; });
+        return handlers.Handled() ||
+               ZriModalDialogControl::ProcessWindowMessage(window, message, wParam, lParam, result, map);
+    }
+};
+
+class BoxProvider : public IZriChildControlFactory {
+    ControlPtr create_child_control(const std::wstring& type, const HVNodePtr&) override
+    {
+        return type == L"box" ? std::make_shared<Box>() : nullptr;
+    }
+};
+
+std::string DialogDocument(const std::string& controlType)
+{
+    return ExpandShortLayout(R"(<layout size="200,100" control.type=")" + controlType + R"(">
+        <message_text class="text" size="-1,-1" color="#000000"/>
+        <yes rect="10,60,40,20"><onclick action="popup_accept"/></yes>
+        <no rect="60,60,40,20"><onclick action="popup_reject"/></no>
+        <cancel rect="110,60,40,20"><onclick action="popup_close"/></cancel>
+    </layout>)");
+}
+
+class Popups : public LayoutFixture {
+protected:
+    Popups()
+    {
+        Load(R"(<layout>
+            <panel rect="20,20,200,100"><button rect="30,10,120,20" active="1"/></panel>
+            <view control.type="zri_child_window" rect="250,50,100,100">
+                <tall size="10,400"/><row rect="10,300,50,20"/>
+            </view>
+        </layout>)");
+        Root().get_load_context().providers.lock()->add(std::make_shared<BoxProvider>());
+    }
+
+    ItemPtr MakePopup(const std::string& attributes = R"(size="80,60")", const char* type = "zri_popup_window")
+    {
+        const std::string node = "<popup control.type='" + std::string(type) + "' " + attributes +
+                                 R"(><entry size="50,40"><onclick action="popup_accept"/></entry></popup>)";
+        return Root().make_loader()->load_item_from_node(ParseShortNode(node));
+    }
+
+    void ShowAt(const std::wstring& path, const ItemPtr& popup)
+    {
+        emit_signal(Owner(), L"item_show_popup", path, popup);
+        RunPending();
+    }
+
+    // Left, top, width and height in the root window.
+    std::vector<LONG> PlaceOf(const ItemPtr& popup) const
+    {
+        RECT rect{};
+        GetWindowRect(popup->hwnd, &rect);
+        const POINT corner = FromClient(popup->hwnd, {});
+        return {corner.x, corner.y, rect_width(rect), rect_height(rect)};
+    }
+
+    static std::wstring Reference(const LayoutFile& file) { return L"file://" + file.Path(); }
+    ZriControlBase* Owner() const { return &Root(); }
+
+    const LayoutFile m_dialog{DialogDocument("zri_modal_dialog")};
+    const LayoutFile m_box{DialogDocument("box")};
+};
+
+using Numbers = std::vector<LONG>;
+
+TEST_F(Popups, OpenBelowTheirTargetAsTheirFlagsSay)
+{
+    const std::pair<const char*, Numbers> cases[] = {
+        {R"(size="80,60")", {50, 50, 80, 60}},
+        {R"(size="80,60" alignment="right")", {90, 50, 80, 60}},
+        {R"(size="80,60" alignment="left,right")", {50, 50, 120, 60}},
+        {R"(size="80,-1")", {50, 50, 80, 40}},
+    };
+    for (const auto& [attributes, place] : cases) {
+        const ItemPtr popup = MakePopup(attributes);
+        ShowAt(L"button", popup);
+        EXPECT_EQ(PlaceOf(popup), place) << attributes;
+    }
+}
+
+TEST_F(Popups, FollowATargetInAScrolledChildWindow)
+{
+    ControlAt(L"view").update_scrollbars();
+    ControlAt(L"view").SetScrollPos(SB_VERT, 220, true);
+    const RECT row = Place(L"row");
+    ASSERT_EQ(row.top, 50 + 300 - 220);
+    for (const char* type : {"zri_popup_window", "zri_dialog"}) {
+        const ItemPtr popup = MakePopup(R"(size="80,60")", type);
+        ShowAt(L"row", popup);
+        EXPECT_EQ(PlaceOf(popup), (Numbers{row.left, row.bottom, 80, 60})) << type;
+    }
+}
+
+TEST_F(Popups, StayOnTheMonitor)
+{
+    const RECT monitor = get_monitor_rect(Root().get_hwnd(), true);
+    MoveWindow(Root().get_hwnd(), monitor.right - 100, monitor.bottom - 70, 400, 300, TRUE);
+    RunPending();
+    const ItemPtr popup = MakePopup();
+    ShowAt(L"button", popup);
+    EXPECT_EQ(PlaceOf(popup), (Numbers{20, 30 - 60, 80, 60}));
+}
+
+TEST_F(Popups, ReplaceEachOtherCloseByTheirSignalAndReturnTheFocus)
+{
+    const ItemPtr first = MakePopup();
+    const ItemPtr second = MakePopup();
+    const SignalSpy<> before(second->window_control.get(), L"on_before_show");
+    const SignalSpy<> after(second->window_control.get(), L"on_after_show");
+    ShowAt(L"button", first);
+    ShowAt(L"button", second);
+    EXPECT_FALSE(IsWindowVisible(first->hwnd));
+    EXPECT_EQ(GetFocus(), second->hwnd);
+    EXPECT_EQ(before.count, 1);
+    EXPECT_EQ(after.count, 1);
+
+    Click(L"entry");
+    EXPECT_FALSE(Root().get_popup_item());
+    EXPECT_FALSE(IsWindowVisible(second->hwnd));
+    EXPECT_EQ(GetFocus(), Root().get_hwnd());
+}
+
+TEST_F(Popups, MayBeClosedWhileTheyOpenAndMayLoseTheirWindow)
+{
+    ItemPtr popup = MakePopup();
+    connect_signal(popup->window_control.get(), L"on_before_show", Owner(), L"close_popup");
+    ShowAt(L"button", popup);
+    EXPECT_FALSE(IsWindowVisible(popup->hwnd));
+
+    popup = MakePopup();
+    ShowAt(L"button", popup);
+    DestroyWindow(popup->hwnd);
+    Root().update_popup_position();
+    EXPECT_FALSE(Root().get_popup_item());
+}
+
+TEST_F(Popups, ContextMenusOpenAtTheCursorOrInTheMiddleOfTheFocusedWindow)
+{
+    const HVNodePtr menu = ParseShortNode(R"(<menu control.type="zri_popup_window" size="80,60"/>)");
+    Click(POINT{30, 200});
+    EXPECT_EQ(emit_signal(Owner(), L"show_context_menu", menu), 0);
+    EXPECT_EQ(PlaceOf(Root().get_popup_item()), (Numbers{30, 200, 80, 60}));
+    Press("Esc");
+
+    SetFocus(Item(L"view")->hwnd);
+    EXPECT_EQ(emit_signal(Owner(), L"show_context_menu", menu), 0);
+    EXPECT_EQ(PlaceOf(Root().get_popup_item()), (Numbers{300, 100, 80, 60}));
+
+    EXPECT_EQ(emit_signal(Owner(), L"show_context_menu", ParseShortNode(R"(<menu action="x"/>)")), LONG(E_FAIL));
+}
+
+TEST_F(Popups, DialogsAreCentredAndCannotLeaveTheirParent)
+{
+    const ItemPtr dialog = MakePopup(R"(size="200,100")", "zri_modal_dialog");
+    emit_signal(Owner(), L"show_dialog", dialog);
+    EXPECT_EQ(PlaceOf(dialog), (Numbers{100, 100, 200, 100}));
+    emit_signal(dialog->window_control.get(), L"popup_set_pos", -50, 5000);
+    EXPECT_EQ(PlaceOf(dialog), (Numbers{0, 200, 200, 100}));
+    emit_signal(dialog->window_control.get(), L"popup_set_pos", -1, -1);
+    EXPECT_EQ(PlaceOf(dialog), (Numbers{100, 100, 200, 100}));
+}
+
+TEST_F(Popups, AWaitingDialogReturnsTheAnswer)
+{
+    const std::pair<std::function<void()>, DialogResult> cases[] = {
+        {[&] { Click(L"yes"); }, DialogResult::Accepted},        {[&] { Click(L"no"); }, DialogResult::Rejected},
+        {[&] { Click(L"cancel"); }, DialogResult::Cancelled},    {[&] { Press("Esc"); }, DialogResult::Cancelled},
+        {[&] { Root().close_popup(); }, DialogResult::NotShown}, {[&] { Close(); }, DialogResult::NotShown},
+    };
+    for (const auto& [action, result] : cases) {
+        const ControlPtr owner = Root().shared_from_this();
+        const auto dialog = zri::dialogs::create_dialog(owner.get(), Reference(m_dialog));
+        ASSERT_TRUE(dialog);
+        Later(action);
+        EXPECT_EQ(dialog->exec(), result);
+        EXPECT_FALSE(owner->get_popup_item());
+    }
+}
+
+TEST_F(Popups, ADialogWithoutParentIsNotShown)
+{
+    EXPECT_FALSE(zri::dialogs::create_dialog(nullptr, Reference(m_dialog)));
+    const auto dialog = zri::dialogs::create_dialog(Owner(), Reference(m_dialog));
+    Close();
+    dialog->set_item_text(L"message_text", L"late");
+    EXPECT_EQ(dialog->exec(), DialogResult::NotShown);
+}
+
+TEST_F(Popups, AMessageBoxStacksOnADialogButNotOnAnotherBox)
+{
+    const auto show = [&](const wchar_t* text) {
+        return Root().show_message_box_by_xml(text, Reference(m_box), {180, 90}, false);
+    };
+    const ItemPtr dialog = MakePopup(R"(size="300,200")", "zri_modal_dialog");
+    Root().show_dialog(dialog);
+    EXPECT_EQ(show(L"first"), DialogResult::Shown);
+    EXPECT_EQ(show(L"second"), DialogResult::NotShown);
+    RunPending();
+    EXPECT_EQ(Item(L"message_text")->props.text, L"first");
+    EXPECT_EQ(PlaceOf(dialog->window_control->get_popup_item()), (Numbers{110, 105, 180, 90}));
+
+    Click(L"yes");
+    EXPECT_FALSE(dialog->window_control->get_popup_item());
+    EXPECT_EQ(Root().get_popup_item(), dialog);
+}
+
+TEST_F(Popups, TheMessageBoxSlotTranslatesTheAnswer)
+{
+    HVNodePtr request = make_node(L"request");
+    request.SetStringAttribute(L"xmlPath", Reference(m_box));
+    request.SetLongAttribute(L"exec", 1);
+    const std::pair<const wchar_t*, HRESULT> cases[] = {{L"yes", S_OK}, {L"no", E_FAIL}, {L"cancel", E_ABORT}};
+    for (const auto& answer : cases) {
+        Later([&] { Click(answer.first); });
+        EXPECT_EQ(emit_signal(Owner(), L"show_message_box", request), LONG(answer.second));
+    }
+
+    request.SetStringAttribute(L"xmlPath", L"file://no_such_box.xml");
+    EXPECT_EQ(emit_signal(Owner(), L"show_message_box", request), LONG(E_FAIL));
+    EXPECT_EQ(CountLogged(L"show_message_box_by_xml failed: "), 1U);
+}
+
+TEST_F(Popups, ALocalLoopIsStoppedFromAnotherThreadAndPassesQuitOn)
+{
+    zri::dialogs::DialogMessageLoop loop;
+    std::jthread other;
+    Later([&] { other = std::jthread([&] { loop.reject(); }); });
+    loop.run();
+    EXPECT_EQ(loop.result(), DialogResult::Rejected);
+
+    PostQuitMessage(3);
+    EXPECT_EQ(loop.run(), 3);
+    EXPECT_EQ(MessageLoop().Run(), 3);
+}
+
+} // namespace

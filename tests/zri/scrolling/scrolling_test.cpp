@@ -1,0 +1,227 @@
+// Scrolling, as a user does it, in a windowless control and in a child window.
+
+#include "common/zri/controlcore/scrollbar.h"
+#include "tests/zri/support/layoutfixture.h"
+
+using namespace ZRILibrary;
+
+namespace {
+
+constexpr COLORREF Red = RGB(0xFF, 0, 0);
+constexpr COLORREF Blue = RGB(0, 0, 0xFF);
+constexpr COLORREF Thumb = RGB(0x7B, 0x94, 0xA8);
+constexpr COLORREF HoveredThumb = RGB(0x4A, 0x61, 0x75);
+constexpr RECT ViewPlace{20, 30, 220, 258}; // leaves the vertical bar a track of 200
+
+class Scrolling : public LayoutFixture, public testing::WithParamInterface<const char*> {
+protected:
+    // A red block of the given size, and a blue one of 50 x 20 below it.
+    void LoadView(int width, int height)
+    {
+        Load(std::string(R"(<layout><view rect="20,30,200,228" clip="1" layout.type="column" layout.spacing="0"
+                                          control.type=")") +
+             GetParam() + R"(">
+                <control.props scrollbars="1" window_style_flags="WS_CHILD,WS_VISIBLE"/>
+                <block class="shape" color="#FF0000" size=")" +
+             std::to_string(width) + "," + std::to_string(height - 20) + R"("/>
+                <last class="shape" color="#0000FF" size="50,20" active="1"/>
+             </view></layout>)");
+    }
+
+    ZriControlBase& View() const { return ControlAt(L"view"); }
+    int Offset() const { return View().get_scroll_offset().y; }
+    bool Shows(int bar) const { return View().get_scrollbar_item(bar)->is_visible(); }
+    ZriScrollbar& Bar(int bar = SB_VERT) const
+    {
+        return dynamic_cast<ZriScrollbar&>(*View().get_scrollbar_item(bar)->window_control);
+    }
+    RECT Part(const wchar_t* name, int bar = SB_VERT) const
+    {
+        const RECT rect = Bar(bar).find_item_by_path(name)->rect();
+        return rect_at(FromClient(View().get_hwnd(), {rect.left, rect.top}), rect_size(rect));
+    }
+    POINT PointOn(const wchar_t* name, int bar = SB_VERT) const
+    {
+        const RECT rect = Part(name, bar);
+        return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(, Scrolling, testing::Values("zri_control", "zri_child_window"),
+                         [](const auto& type) { return std::string(type.param); });
+
+TEST_P(Scrolling, ShowsOnlyTheBarsThatAreNeeded)
+{
+    const struct {
+        SIZE content;
+        bool horizontal;
+        bool vertical;
+    } cases[] = {
+        {{200, 228}, false, false}, {{188, 229}, false, true}, {{189, 229}, true, true},
+        {{201, 216}, true, false},  {{201, 217}, true, true},  {{-1, 1000}, false, true},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.content.cx << " x " << each.content.cy);
+        LoadView(each.content.cx, each.content.cy);
+        EXPECT_EQ(Shows(SB_HORZ), each.horizontal);
+        EXPECT_EQ(Shows(SB_VERT), each.vertical);
+        EXPECT_EQ(View().GetClientSize().cx, each.vertical ? 188 : 200);
+        EXPECT_EQ(View().GetClientSize().cy, each.horizontal ? 216 : 228);
+        EXPECT_EQ(See().Count(Thumb, ViewPlace) > 0, each.horizontal || each.vertical);
+    }
+    EXPECT_TRUE(LoggedErrors().empty());
+}
+
+TEST_P(Scrolling, StepsByArrowsTrackAndWheel)
+{
+    LoadView(100, 1000);
+    Click(PointOn(L"bottom_arrow"));
+    EXPECT_EQ(Offset(), 10);
+    Click(PointOn(L"track"));
+    EXPECT_EQ(Offset(), 238);
+    Click(PointOn(L"top_arrow"));
+    EXPECT_EQ(Offset(), 228);
+    TurnWheel({60, 100}, 2);
+    EXPECT_EQ(Offset(), 288);
+    Click(POINT{Part(L"track").left + 5, Part(L"track").top + 2});
+    EXPECT_EQ(Offset(), 60);
+}
+
+TEST_P(Scrolling, FollowsTheThumbAndShowsAndClicksWhatIsThere)
+{
+    LoadView(100, 2228);
+    SignalSpy<> clicks(Item(L"last").get(), L"onclick");
+    EXPECT_EQ(rect_height(Part(L"thumb")), 30) << "the shortest thumb";
+
+    const POINT grip = PointOn(L"thumb");
+    MoveTo(grip);
+    EXPECT_EQ(See().At(grip.x, grip.y), HoveredThumb);
+    MouseDown(grip);
+    MoveTo({grip.x - 80, grip.y + 85}); // beside the bar
+    EXPECT_EQ(Offset(), 1000);
+    MoveTo({grip.x + 80, grip.y + 235}); // outside the control
+    MouseUp({grip.x + 80, grip.y + 235});
+    EXPECT_EQ(Offset(), 2000);
+    EXPECT_FALSE(View().is_scrollbar_dragging());
+    MoveTo(grip);
+    EXPECT_EQ(Offset(), 2000);
+
+    const Screenshot screen = See();
+    EXPECT_EQ(screen.At(30, 237), Red);
+    EXPECT_EQ(screen.At(30, 238), Blue);
+    EXPECT_NE(screen.At(30, 29), Red) << "above the control";
+    EXPECT_EQ(screen.At(grip.x, Part(L"track").bottom - 1), Thumb);
+    Click(POINT{30, 250});
+    EXPECT_EQ(clicks.count, 1);
+}
+
+TEST_P(Scrolling, ScrollsSideways)
+{
+    LoadView(1000, 1000);
+    EXPECT_EQ(See().At(215, 253), RGB(0xFF, 0xFF, 0xFF)) << "the corner between the bars";
+    Click(PointOn(L"right_arrow", SB_HORZ));
+    EXPECT_EQ(View().get_scroll_offset().x, 10);
+    Drag(PointOn(L"thumb", SB_HORZ), {390, 250});
+    EXPECT_EQ(View().get_scroll_offset().x, 812);
+    EXPECT_EQ(Offset(), 0);
+}
+
+TEST_P(Scrolling, RepeatsWhileAnArrowIsHeld)
+{
+    LoadView(100, 100'000);
+    MouseDown(PointOn(L"bottom_arrow"));
+    EXPECT_TRUE(RunUntil([&] { return Offset() >= 30; }));
+    MouseUp(PointOn(L"bottom_arrow"));
+
+    // A later, slower timer has fired, so the repeat would have too.
+    const int offset = Offset();
+    static bool elapsed;
+    elapsed = false;
+    const UINT_PTR timer = SetTimer(nullptr, 0, 150, [](HWND, UINT, UINT_PTR, DWORD) { elapsed = true; });
+    EXPECT_TRUE(RunUntil([] { return elapsed; }));
+    KillTimer(nullptr, timer);
+    EXPECT_EQ(Offset(), offset);
+}
+
+TEST_P(Scrolling, BringsAnItemIntoView)
+{
+    LoadView(100, 1000);
+    View().ensure_visible(Item(L"last"));
+    EXPECT_EQ(Offset(), 772);
+    EXPECT_EQ(View().get_scroll_offset().x, 0);
+}
+
+TEST_P(Scrolling, ShowsTheItemThatTabReaches)
+{
+    LoadView(100, 1000);
+    Press("Tab");
+    EXPECT_EQ(Offset(), 772);
+}
+
+TEST_P(Scrolling, ComesBackWhenTheContentShrinks)
+{
+    LoadView(100, 1000);
+    View().SetScrollPos(SB_VERT, 5000, true);
+    EXPECT_EQ(Offset(), 772);
+    SCROLLINFO info{};
+    EXPECT_TRUE(View().GetScrollInfo(SB_VERT, &info));
+    EXPECT_EQ(info.nMax, 771);
+
+    Item(L"block")->set_layout_height(100);
+    View().update_scrollbars();
+    EXPECT_EQ(Offset(), 0);
+    EXPECT_FALSE(Shows(SB_VERT));
+    EXPECT_EQ(See().At(30, 135), Blue);
+    EXPECT_EQ(See().Count(Thumb, ViewPlace), 0U);
+}
+
+using Scrollbar = LayoutFixture;
+
+TEST_F(Scrollbar, WorksOnItsOwnWithAnyRange)
+{
+    Load(R"(<layout><bar control.type="scrollbar" rect="10,10,228,12">
+                <control.props orientation="horizontal" content_size="1000" page_size="250" scroll_pos="375"/>
+            </bar></layout>)");
+    auto& bar = ControlAt<ZriScrollbar>(L"bar");
+    EXPECT_EQ(rect_width(Place(L"thumb")), 50);
+    EXPECT_EQ(Place(L"thumb").left, 24 + 75);
+    Drag(Middle(L"thumb"), {390, 16});
+    EXPECT_EQ(bar.GetIntValue(), 750);
+    EXPECT_EQ(See().At(220, 16), Thumb);
+
+    for (const int size : {250, 0, -5, INT32_MAX}) {
+        bar.set_content_size(size);
+        bar.set_position(INT32_MAX);
+        Drag(Middle(L"thumb"), {0, 16});
+        EXPECT_EQ(bar.get_position(), 0) << size;
+        EXPECT_EQ(Place(L"thumb").left, 24) << size;
+    }
+}
+
+using Measuring = LayoutFixture;
+
+TEST_F(Measuring, GivesWrappedTextTheHeightThatItNeeds)
+{
+    const auto heightAt = [&](int width) {
+        Load(R"(<layout><box layout.type="column" layout.spacing="0" size=")" + std::to_string(width) + R"(,290">
+                <text class="text" size="-1,0" calc_height="1" text_options="DT_WORDBREAK" font_size="11" color="#000000"
+                      value="one two three four five six seven eight"/>
+                <below size="-1,-1"/></box></layout>)");
+        EXPECT_EQ(Place(L"below").top, Place(L"text").bottom);
+        return rect_height(Place(L"text"));
+    };
+    const LONG line = heightAt(400);
+    EXPECT_GT(line, 0);
+    EXPECT_GE(heightAt(100), 3 * line);
+}
+
+TEST_F(Measuring, EndsForDeeplyNestedItemsThatFollowTheirContent)
+{
+    std::string items = R"(<leaf size="10,10"/>)";
+    for (int level = 0; level < 28; ++level)
+        items = R"(<box calc_height="1" size="-1,5" layout.type="flow">)" + items + "</box>";
+    Load("<layout>" + items + "</layout>");
+    EXPECT_EQ(rect_height(Place(L"leaf")), 10);
+}
+
+} // namespace
