@@ -53,7 +53,7 @@ constexpr StandardCursor IDC_SIZENS = StandardCursor::SizeNS;
 constexpr StandardCursor IDC_WAIT = StandardCursor::Wait;
 
 HCURSOR LoadCursorW(Module* module, StandardCursor cursor);
-// A picture among the module's resources of the type "CURSOR"; it points with its middle. Null when there is none.
+// The resource "<name>.png" of the type "CURSOR"; it points with its middle. Null when there is none.
 HCURSOR LoadCursorW(Module* module, const wchar_t* name);
 HCURSOR SetCursor(HCURSOR cursor); // answers the one before; null hides the pointer
 BOOL DestroyCursor(HCURSOR cursor);

@@ -67,6 +67,7 @@ public:
                                       DWORD map = 0) = 0;
 
 protected:
+    static CWindowImpl* FindObject(HWND window); // null for a window that is not made by this class
     // Hands a message to the class that the window is built on, to act after it or on its answer.
     LRESULT CallBaseClass(UINT message, WPARAM wParam, LPARAM lParam);
     // The window is gone. Called once for each window, after WM_NCDESTROY.

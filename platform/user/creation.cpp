@@ -18,8 +18,9 @@ RECT StartPlace(const CREATESTRUCTW& wish, bool onScreen)
 {
     int x = wish.x == CW_USEDEFAULT ? 0 : wish.x;
     int y = wish.x == CW_USEDEFAULT || wish.y == CW_USEDEFAULT ? 0 : wish.y;
-    int width = wish.cx == CW_USEDEFAULT ? 0 : std::clamp(wish.cx, 0, LargestSide);
-    int height = wish.cx == CW_USEDEFAULT || wish.cy == CW_USEDEFAULT ? 0 : std::clamp(wish.cy, 0, LargestSide);
+    const SIZE size = LimitWindowSize({wish.cx, wish.cy});
+    int width = wish.cx == CW_USEDEFAULT ? 0 : size.cx;
+    int height = wish.cx == CW_USEDEFAULT || wish.cy == CW_USEDEFAULT ? 0 : size.cy;
     MONITORINFO monitor{.cbSize = sizeof(MONITORINFO), .rcMonitor = {}, .rcWork = {}, .dwFlags = 0};
     if (onScreen && !(wish.style & WS_POPUP) &&
         GetMonitorInfoW(MonitorFromPoint({}, MONITOR_DEFAULTTOPRIMARY), &monitor)) {

@@ -55,8 +55,8 @@ RECT NewRect(const Window& window, const WINDOWPOS& change)
     const bool resizes = !(change.flags & SWP_NOSIZE);
     const int left = moves ? std::clamp(change.x, -farthest, farthest) : window.rect.left;
     const int top = moves ? std::clamp(change.y, -farthest, farthest) : window.rect.top;
-    return {left, top, left + (resizes ? std::clamp(change.cx, 0, LargestSide) : size.cx),
-            top + (resizes ? std::clamp(change.cy, 0, LargestSide) : size.cy)};
+    const SIZE newSize = resizes ? LimitWindowSize({change.cx, change.cy}) : size;
+    return {left, top, left + newSize.cx, top + newSize.cy};
 }
 
 // Everything but showing and hiding. The window may be gone afterwards.
@@ -98,6 +98,14 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
 }
 
 } // namespace
+
+SIZE LimitWindowSize(SIZE wish)
+{
+    constexpr LONG largestSide = 0x7FFF; // mouse positions have 16 bits
+    constexpr LONG largestArea = 8192 * 4608;
+    const LONG width = std::clamp<LONG>(wish.cx, 0, largestSide);
+    return {width, std::clamp<LONG>(wish.cy, 0, std::min(largestSide, largestArea / std::max<LONG>(width, 1)))};
+}
 
 POINT CenteredIn(const RECT& area, SIZE size)
 {

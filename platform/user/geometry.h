@@ -9,7 +9,9 @@ namespace User {
 constexpr UINT SWP_NOCLIENTSIZE = 0x0800;
 constexpr UINT SWP_NOCLIENTMOVE = 0x1000;
 
-constexpr int LargestSide = 0x7FFF; // mouse positions have 16 bits
+// The size that a window gets when it asks for this one. A window may be very wide or very tall, but not both: its
+// pixels must fit into memory.
+SIZE LimitWindowSize(SIZE wish);
 
 // Where something of this size begins to lie in the middle.
 POINT CenteredIn(const RECT& area, SIZE size);

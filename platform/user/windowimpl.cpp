@@ -2,6 +2,7 @@
 
 #include "platform/gdi.h"
 #include "platform/user/dispatch.h"
+#include "platform/user/windowtable.h"
 
 CWindowImpl::~CWindowImpl()
 {
@@ -59,6 +60,13 @@ WNDPROC CWindowImpl::Register(const WindowClass& windowClass)
 CWindowImpl* CWindowImpl::FromWindow(HWND window)
 {
     return reinterpret_cast<CWindowImpl*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+}
+
+// The class decides: another procedure may stand in front of the window's own.
+CWindowImpl* CWindowImpl::FindObject(HWND window)
+{
+    const User::WindowPtr found = User::FindWindowObject(window);
+    return found && found->windowClass->procedure == WindowProcedure ? FromWindow(window) : nullptr;
 }
 
 LRESULT CWindowImpl::WindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)

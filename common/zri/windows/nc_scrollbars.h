@@ -1,0 +1,24 @@
+#pragma once
+// The scroll bars of a window. They are items of the control's scroll-bar layer and lie in the window's non-client
+// area, so that they stay in place while the content scrolls. A window has no other frame.
+//
+//     handlers.Chain([&] { return process_nc_scrollbar_message(*this, window, message, wParam, lParam, result); });
+
+#include "common/zri/zri_forward.h"
+#include "platform/windowtypes.h"
+
+namespace ZRILibrary {
+
+// WM_NCCALCSIZE, WM_NCHITTEST, WM_NCPAINT, WM_NCMOUSELEAVE and the non-client mouse messages. Returns whether the
+// message is handled; the mouse messages never are.
+bool process_nc_scrollbar_message(ZriControlBase& control, HWND window, UINT message, WPARAM wParam, LPARAM lParam,
+                                  LRESULT& result);
+
+// For the message filter: a left button released anywhere in the window ends the drag of a thumb.
+void release_nc_scrollbars(ZriControlBase& control, const MSG& message);
+
+// Lays the bars out for a window of that rectangle, or of the present size.
+void layout_nc_scrollbars(ZriControlBase& control, const RECT& rect);
+void update_nc_scrollbars(ZriControlBase& control);
+
+} // namespace ZRILibrary

@@ -1,0 +1,158 @@
+// Popups and dialogs, as the message filter of their root window treats them.
+
+#include "common/zri/controlcore/dialog_wrapper.h"
+#include "common/zri/zri_loader.h"
+#include "tests/zri/windows/windowfixture.h"
+
+using namespace ZRILibrary;
+
+namespace {
+
+class Popups : public LayoutFixture {
+protected:
+    void SetUp() override
+    {
+        Load(R"(<layout>
+            <behind class="shape" color="#FF0000" rect="10,10,50,30" active="1"/>
+            <page control.type="zri_child_window" rect="300,0,100,100"/>
+        </layout>)");
+        menu = LoadPopup(R"(<menu control.type="zri_popup_window" size="80,60">
+            <entry class="shape" color="#0000FF" rect="0,0,80,30" onclick="action:popup_accept"/></menu>)");
+        dialog = LoadPopup(R"(<dialog control.type="zri_modal_dialog" size="200,100">
+            <ok class="shape" color="#0000FF" rect="10,60,50,30" onclick="action:popup_accept"/></dialog>)");
+    }
+
+    ItemPtr LoadPopup(std::string_view node) { return Root().make_loader()->load_item_from_node(ParseShortNode(node)); }
+
+    void OpenAt(ZriControlBase& owner, const ItemPtr& popup, POINT corner)
+    {
+        owner.set_popup_pos(corner.x, corner.y);
+        owner.show_popup(popup);
+        RunPending();
+    }
+
+    static bool IsOpen(const ItemPtr& popup) { return bool(IsWindowVisible(popup->hwnd)); }
+    POINT Corner(const ItemPtr& popup) const { return FromClient(popup->hwnd, {}); }
+
+    ItemPtr menu;
+    ItemPtr dialog;
+};
+
+TEST_F(Popups, CloseAtAnyInputElsewhere)
+{
+    SignalSpy<> clicks(Item(L"behind").get(), L"onclick"), rightClicks(Item(L"behind").get(), L"onrightclick");
+    const std::function<void()> closings[] = {
+        [&] { Click(L"behind"); }, [&] { Click(L"behind", Button::Right); },
+        [&] { Click(L"page"); },   [&] { Press("Escape"); },
+        [&] { Click(L"entry"); },
+    };
+    for (const auto& close : closings) {
+        OpenAt(Root(), menu, {100, 100});
+        ASSERT_EQ(See().At(110, 110), Blue);
+        Press("A"); // the popup has the focus
+        Click(POINT{110, 150});
+        ASSERT_TRUE(IsOpen(menu));
+        close();
+        EXPECT_FALSE(IsOpen(menu));
+        EXPECT_EQ(GetFocus(), Root().get_hwnd());
+    }
+    EXPECT_EQ(clicks.count, 0); // the click that closes does nothing else
+    EXPECT_EQ(rightClicks.count, 1);
+}
+
+TEST_F(Popups, AModalOneStaysUntilEscape)
+{
+    SignalSpy<> clicks(Item(L"behind").get(), L"onclick");
+    const ItemPtr strict = LoadPopup(R"(<strict control.type="zri_modal_popup_window" size="80,60"/>)");
+    OpenAt(Root(), strict, {100, 100});
+    Click(L"behind");
+    EXPECT_TRUE(IsOpen(strict));
+    Press("Escape");
+    Click(L"behind");
+    EXPECT_EQ(clicks.count, 1);
+}
+
+TEST_F(Popups, AModalDialogWhitensTheWindowAndKeepsInputAndFocus)
+{
+    SignalSpy<> clicks(Item(L"behind").get(), L"onclick");
+    Root().show_dialog(dialog);
+    EXPECT_EQ(See().At(120, 170), Blue);
+    EXPECT_NE(See().At(20, 20), Red);
+    EXPECT_NE(See().At(20, 20), White);
+    Click(L"behind");
+    SetFocus(Item(L"page")->hwnd);
+    EXPECT_EQ(clicks.count, 0);
+    EXPECT_EQ(GetFocus(), dialog->hwnd);
+
+    Press("Tab");
+    Press("Return");
+    EXPECT_FALSE(IsOpen(dialog));
+    EXPECT_EQ(See().At(20, 20), Red);
+}
+
+TEST_F(Popups, AModalDialogMovesByItsBackgroundAndReturnsToTheMiddle)
+{
+    Root().show_dialog(dialog);
+    Drag({200, 110}, {240, 150});
+    EXPECT_EQ(Corner(dialog).x, 140);
+    EXPECT_EQ(Corner(dialog).y, 140);
+    Drag(Middle(L"ok"), {300, 150});
+    EXPECT_EQ(Corner(dialog).x, 140);
+
+    SetWindowPos(Root().get_hwnd(), nullptr, 0, 0, 600, 300, SWP_NOMOVE | SWP_NOZORDER);
+    EXPECT_EQ(Corner(dialog).x, 200);
+    EXPECT_EQ(See().At(220, 170), Blue);
+}
+
+TEST_F(Popups, OneOnTopOfADialogTakesClicksAndClosesFirst)
+{
+    Root().show_dialog(dialog);
+    SignalSpy<> clicks(menu->find_child(L"entry").get(), L"onrightclick");
+    for (const bool byKey : {false, true}) {
+        OpenAt(*dialog->window_control, menu, {170, 80});
+        Click(L"entry", Button::Right);
+        ASSERT_TRUE(IsOpen(menu));
+        byKey ? Press("Escape") : Click(L"behind");
+        EXPECT_FALSE(IsOpen(menu));
+        EXPECT_TRUE(IsOpen(dialog));
+    }
+    EXPECT_EQ(clicks.count, 2);
+}
+
+TEST_F(Popups, ADialogThatOpensUnderAHeldButtonGetsTheMouse)
+{
+    const Reaction open(Item(L"behind").get(), L"onbeforeclick", [&] { Root().show_dialog(dialog); });
+    Click(L"behind");
+    ASSERT_TRUE(IsOpen(dialog));
+    Click(L"ok");
+    EXPECT_FALSE(IsOpen(dialog));
+}
+
+TEST_F(Popups, TheWindowIsFreeAgainWhenADialogGoesWithItsOwner)
+{
+    ControlAt(L"page").show_dialog(dialog);
+    ASSERT_TRUE(IsOpen(dialog));
+    ASSERT_NE(See().At(20, 20), Red);
+    dialog.reset();
+    Root().get_items()->remove_by_name(L"page");
+    EXPECT_EQ(See().At(20, 20), Red);
+}
+
+TEST_F(Popups, AWaitingDialogEndsWithItsAnswerOrItsWindow)
+{
+    const LayoutFile file(ExpandShortLayout(R"(<layout control.type="zri_modal_dialog" size="200,100">
+        <yes class="shape" rect="10,60,50,30" onclick="action:popup_accept"/></layout>)"));
+    const std::pair<std::function<void()>, DialogResult> cases[] = {
+        {[&] { Click(L"yes"); }, DialogResult::Accepted},
+        {[&] { Press("Escape"); }, DialogResult::Cancelled},
+        {[&] { Close(); }, DialogResult::NotShown},
+    };
+    for (const auto& [action, expected] : cases) {
+        const auto wrapper = zri::dialogs::create_dialog(&Root(), L"file://" + file.Path());
+        ASSERT_TRUE(wrapper);
+        Later(action);
+        EXPECT_EQ(wrapper->exec(), expected);
+    }
+}
+
+} // namespace
