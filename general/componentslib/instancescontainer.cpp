@@ -144,9 +144,9 @@ bool CInstancesContainer::ShutdownInstances(const Entries& entries, AskedInstanc
         asked.instances.push_back(instance);
         pending.emplace_back(name, instance);
     }
-    for (const auto& [name, instance] : std::views::reverse(pending)) {
-        LOG(DBG, L"Shutting down '" << name << L"'");
-        if (const HRES result = instance->Shutdown(); result.Failed())
+    for (const auto& next : std::views::reverse(pending)) {
+        LOG(DBG, L"Shutting down '" << next.first << L"'");
+        if (const HRES result = InterfaceBody([&] { HRX hr = next.second->Shutdown(); }); result.Failed())
             LOG(DBG, L"Shutdown failed for a component: " << result);
     }
     return !pending.empty();

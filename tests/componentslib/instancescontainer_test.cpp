@@ -84,6 +84,14 @@ TEST_F(InstancesContainer, EndsTheOldestFirstAndReleasesTheNewestFirst)
     EXPECT_EQ(Find(L"late"), S_OK);
 }
 
+TEST_F(InstancesContainer, EndsTheOthersWhenOneThrows)
+{
+    Set(L"throws", MakeProbe({.shutdown = []() -> HRESULT { throw std::runtime_error("no luck"); }}));
+    Set(L"later", Recorded("later"));
+    EXPECT_EQ(m_container->Shutdown(), S_OK);
+    EXPECT_EQ(m_events, " -later ~later");
+}
+
 TEST_F(InstancesContainer, EndsWhatComesInMeanwhile)
 {
     Set(L"plain", CreateComponent<IComponentBase, CPlain>());
