@@ -20,6 +20,15 @@ namespace {
 constexpr uint32_t BlockSize = 0x40000;
 constexpr size_t MaxNameLength = 260; // longer names are cut
 constexpr int IgnoreCase = 2;
+constexpr uint64_t DiskBlockSize = 4096;
+constexpr uint64_t SizeOfZip64Entry = 0xFFFFFFFF; // the library reports this marker in place of the real size
+
+void TakeRoom(uint64_t& room, uint64_t size)
+{
+    if (size > room)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_FILE_TOO_LARGE));
+    room -= size;
+}
 
 void CheckZip(int code, const wchar_t* operation)
 {
@@ -67,7 +76,7 @@ ZipArchive::ZipArchive(const wchar_t* path) : m_path(path)
     if (!m_path.Exists())
         return;
     const ReadScope reading(*this);
-    ForEachEntry([this](const PathString& name, uint64_t) { m_names.insert(name); });
+    ForEachEntry([this](const Entry& entry) { m_names.insert(entry.name); });
 }
 
 ZipArchive::~ZipArchive()
@@ -75,7 +84,7 @@ ZipArchive::~ZipArchive()
     CloseArchive();
 }
 
-HRESULT ZipArchive::ExtractAll(const wchar_t* folder, bool overwrite)
+HRESULT ZipArchive::ExtractAll(const wchar_t* folder, bool overwrite, uint64_t maximumSize)
 {
     CheckPointerOrThrow(folder);
     try {
@@ -86,8 +95,11 @@ HRESULT ZipArchive::ExtractAll(const wchar_t* folder, bool overwrite)
             ThrowHR(ZIP_E_NO_FOLDER);
 
         const ReadScope reading(*this);
-        ForEachEntry([&](const PathString& name, uint64_t size) {
-            ExtractCurrentEntry(TargetInside(destination, name), size, overwrite);
+        uint64_t room = maximumSize;
+        ForEachEntry([&](const Entry& entry) {
+            TakeRoom(room,
+                     DiskBlockSize * (1 + std::ranges::count(entry.name.Text(), L'\\'))); // the file and its folders
+            ExtractCurrentEntry(entry, TargetInside(destination, entry.name), overwrite, room);
         });
         return S_OK;
     } catch (...) {
@@ -181,7 +193,7 @@ void ZipArchive::CloseCurrentEntry()
     m_currentEntry.Clear();
 }
 
-void ZipArchive::ForEachEntry(const std::function<void(const PathString& name, uint64_t size)>& visit)
+void ZipArchive::ForEachEntry(const std::function<void(const Entry&)>& visit)
 {
     const auto isThere = [](int code) {
         if (code == UNZ_END_OF_LIST_OF_FILE)
@@ -193,11 +205,11 @@ void ZipArchive::ForEachEntry(const std::function<void(const PathString& name, u
         unz_file_info64 info{};
         char name[MaxNameLength + 1] = {};
         HRX hr = MakeZipError(unzGetCurrentFileInfo64(m_handle, &info, name, MaxNameLength, nullptr, 0, nullptr, 0));
-        visit(PathString(WideFromUtf8(name), PathString::Form::Entry), info.uncompressed_size);
+        visit({PathString(WideFromUtf8(name), PathString::Form::Entry), info.uncompressed_size, uint32_t(info.crc)});
     }
 }
 
-void ZipArchive::ExtractCurrentEntry(const PathString& target, uint64_t size, bool overwrite)
+void ZipArchive::ExtractCurrentEntry(const Entry& entry, const PathString& target, bool overwrite, uint64_t& room)
 {
     if (target.Text().ends_with(L'\\')) {
         CreateFolderRecursive(target.Text());
@@ -208,26 +220,32 @@ void ZipArchive::ExtractCurrentEntry(const PathString& target, uint64_t size, bo
     else if (!overwrite)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_FILE_EXISTS));
 
-    const FileHandle file(CreateFileW(target.Text().c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL));
-    HRX hr = file.IsValid();
+    const FileHandle file(CreateFileW(target.Text().c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS,
+                                      FILE_ATTRIBUTE_NORMAL | FILE_FLAG_OPEN_REPARSE_POINT));
+    CheckFileCall(file.IsValid(), target.Text());
     CheckZip(unzOpenCurrentFile(m_handle), L"Opening current file for reading");
-    CopyCurrentEntry(file.Get(), size);
+    CopyCurrentEntry(entry, file.Get(), room);
     CheckZip(unzCloseCurrentFile(m_handle), L"Closing current file");
 }
 
-void ZipArchive::CopyCurrentEntry(HANDLE target, uint64_t size)
+void ZipArchive::CopyCurrentEntry(const Entry& entry, HANDLE target, uint64_t& room)
 {
     const auto block = std::make_unique_for_overwrite<std::byte[]>(BlockSize);
     uint64_t copied = 0;
+    uLong checksum = 0;
     while (const int read = unzReadCurrentFile(m_handle, block.get(), BlockSize)) {
         if (read < 0)
             CheckZip(read, L"Reading current file");
+        TakeRoom(room, uint64_t(read));
         DWORD written = 0;
         HRX hr = WriteFile(target, block.get(), DWORD(read), &written);
         copied += uint64_t(read);
+        checksum = crc32(checksum, reinterpret_cast<const Bytef*>(block.get()), uInt(read));
     }
-    if (copied != size) // the library checks the sum only of an entry that it has read to its end
+    if (copied != entry.size && entry.size != SizeOfZip64Entry)
         CheckZip(UNZ_BADZIPFILE, L"Reading current file");
+    if (checksum != entry.checksum) // the library checks it only for an entry whose size it knows
+        CheckZip(UNZ_CRCERROR, L"Reading current file");
 }
 
 } // namespace DataCompressor

@@ -24,8 +24,9 @@ public:
     ZipArchive& operator=(const ZipArchive&) = delete;
 
     // S_FALSE when the archive does not exist. An entry that would land outside the folder fails the extraction; what
-    // was written before a failure stays. Throws only for a null folder.
-    HRESULT ExtractAll(const wchar_t* folder, bool overwrite);
+    // was written before a failure stays. Fails with ERROR_FILE_TOO_LARGE before the entries take more than
+    // `maximumSize` bytes of the disk. Throws only for a null folder.
+    HRESULT ExtractAll(const wchar_t* folder, bool overwrite, uint64_t maximumSize = UINT64_MAX);
 
     // Makes an entry the current one and reads it piece by piece; 0 at its end. Both throw HRX.
     void OpenEntry(const wchar_t* name);
@@ -38,13 +39,18 @@ public:
 private:
     enum class Mode { Closed, Read, Write };
     class ReadScope;
+    struct Entry {
+        PathString name;
+        uint64_t size;
+        uint32_t checksum;
+    };
 
     void SwitchMode(Mode mode); // throws HRX
     void CloseArchive();
     void CloseCurrentEntry();
-    void ForEachEntry(const std::function<void(const PathString& name, uint64_t size)>& visit);
-    void ExtractCurrentEntry(const PathString& target, uint64_t size, bool overwrite);
-    void CopyCurrentEntry(HANDLE target, uint64_t size);
+    void ForEachEntry(const std::function<void(const Entry&)>& visit);
+    void ExtractCurrentEntry(const Entry& entry, const PathString& target, bool overwrite, uint64_t& room);
+    void CopyCurrentEntry(const Entry& entry, HANDLE target, uint64_t& room);
 
     PathString m_path;
     std::set<PathString> m_names;

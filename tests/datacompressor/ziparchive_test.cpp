@@ -1,6 +1,7 @@
 #include "common/datacompressor/ziparchive.h"
 
 #include "common/datacompressor/ziperror.h"
+#include "platform/crypto.h"
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
@@ -137,6 +138,35 @@ TEST_F(ZipArchiveTest, NoDamageGoesUnnoticedOrCrashes)
         }
     }
     EXPECT_GT(noticed, int(intact.size()));
+}
+
+TEST_F(ZipArchiveTest, ReadsAndChecksAZip64Archive)
+{
+    std::vector<std::byte> bytes; // made by "zip -fz" from a file a.txt
+    ASSERT_TRUE(
+        BytesFromBase64("UEsDBC0AAAAAACpiml3SEV/N//////////8FABQAYS50eHQBABAACgAAAAAAAAAKAAAAAAAAAHNpeHR5LWZvdXJQSwEC"
+                        "HgMtAAAAAAAqYppd0hFfzQoAAAD/////BQAMAAAAAAABAAAApIEAAAAAYS50eHQBAAgACgAAAAAAAABQSwYGLAAAAAAA"
+                        "AAAeAy0AAAAAAAAAAAABAAAAAAAAAAEAAAAAAAAAPwAAAAAAAABBAAAAAAAAAFBLBgcAAAAAgAAAAAAAAAABAAAAUEsF"
+                        "BgAAAAABAAEAPwAAAP////8AAA==",
+                        bytes));
+    std::string archive(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    std::ofstream(m_root / "a.zip", std::ios::binary) << archive;
+    EXPECT_EQ(Extract(), S_OK);
+    EXPECT_EQ(ReadFileText(m_root / "out/a.txt"), "sixty-four");
+
+    archive[archive.find("sixty")] = 'S';
+    std::ofstream(m_root / "a.zip", std::ios::binary) << archive;
+    EXPECT_EQ(Extract(), DataCompressor::ZIP_E_CHECKSUM);
+}
+
+TEST_F(ZipArchiveTest, StopsUnpackingAtTheLimitForAllEntries)
+{
+    constexpr size_t limit = 3 << 20;
+    AddEntry(L"first", std::string(2 << 20, 0));
+    AddEntry(L"second", std::string(2 << 20, 0));
+    EXPECT_EQ(ZipArchive(GetArchivePath().c_str()).ExtractAll(GetOutputFolder().c_str(), true, limit),
+              HRESULT_FROM_WIN32(ERROR_FILE_TOO_LARGE));
+    EXPECT_LE(file_size(m_root / "out/first") + file_size(m_root / "out/second"), limit);
 }
 
 } // namespace
