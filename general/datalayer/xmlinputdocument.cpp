@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 namespace {
 
@@ -16,6 +17,13 @@ using XmlAttribute = rapidxml::xml_attribute<char>;
 
 // A node without anything in it, with a name that is generated.
 constexpr size_t MemoryOfNode = 400;
+// Each name in a full path name becomes a record of its own.
+constexpr size_t MemoryOfPathName = 48;
+
+// For each byte of a text while it is being read: the copies of a text that stays as it is, and those of one that is
+// widened or converted.
+constexpr size_t ScratchOfPlainText = 2;
+constexpr size_t ScratchOfConvertedText = 4 * sizeof(wchar_t);
 
 // Of the values that do not convert to their type.
 constexpr size_t ReportedValues = 100;
@@ -127,9 +135,14 @@ HVNodeImplPtr CXMLInputDocument::ReadNode(const Element& element, const NodePath
 HVNodeImplPtr CXMLInputDocument::CreateNode(const Element& element, const NodePathPtr& parentPath)
 {
     const Fields fields(element);
-    AssignWide(m_name, fields.name ? TextOf(*fields.name) : std::string_view());
-    AssignWide(m_wideText, fields.type ? TextOf(*fields.type) : std::string_view());
-    CountMemory(MemoryOfNode + (m_name.size() + m_wideText.size()) * sizeof(wchar_t));
+    const std::string_view name = fields.name ? TextOf(*fields.name) : std::string_view();
+    const std::string_view type = fields.type ? TextOf(*fields.type) : std::string_view();
+    const size_t length = name.size() + type.size();
+    const size_t pathNames = std::min<size_t>(std::ranges::count(name, '\\'), MaximumNodeLevels);
+    CountScratch(length * ScratchOfConvertedText);
+    CountMemory(MemoryOfNode + length * sizeof(wchar_t) + pathNames * MemoryOfPathName);
+    AssignWide(m_name, name);
+    AssignWide(m_wideText, type);
     HRESULT result = S_OK;
     return HVNodeImplPtr(CComponentObject<CHVNodeImpl>::Create(result, fields.name ? m_name.c_str() : nullptr,
                                                                m_wideText.c_str(), parentPath),
@@ -141,6 +154,7 @@ void CXMLInputDocument::GiveAttributes(CHVNodeImpl& node)
     if (m_attributes.IsEmpty())
         return;
     node.AddAttributes(m_attributes);
+    m_waitingAttributes = 0;
     m_attributes.Clear();
 }
 
@@ -149,8 +163,11 @@ void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view 
     const Fields fields(element);
     if (!fields.name)
         ThrowHR(HVNODE_E_XML_FORMAT);
-    AssignWide(m_name, fields.name->value()); // a name ends at its first NUL
     Value value = fields.value ? TextValue(*fields.value) : ReadList(element);
+    const size_t converted =
+        fields.name->value_size() + (fields.type ? fields.type->value_size() + value.bytes.size : 0);
+    CountScratch(converted * ScratchOfConvertedText + value.bytes.size * ScratchOfPlainText);
+    AssignWide(m_name, fields.name->value()); // a name ends at its first NUL
     uint16_t type = value.type;
     if (fields.type && !(m_options & ReadWithoutTypes)) {
         type = ParseType(TextOf(*fields.type));
@@ -159,7 +176,10 @@ void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view 
         if (!isPlainWideText)
             type = RestoreType(value, type, nodeType);
     }
-    CountMemory(sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size);
+    const size_t size = sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size;
+    CountMemory(size);
+    m_waitingAttributes += size;
+    CountScratch(m_waitingAttributes * ScratchOfPlainText);
     m_attributes.Add(m_name, type, value.type, value.bytes);
 }
 
@@ -250,4 +270,11 @@ void CXMLInputDocument::CountMemory(size_t size)
     m_memory += size;
     if (m_memory > MaximumXmlMemory)
         ThrowHR(HVNODE_E_XML_FORMAT);
+}
+
+// The buffers are used again and keep their size, so only their growth counts.
+void CXMLInputDocument::CountScratch(size_t size)
+{
+    if (size > m_scratch)
+        CountMemory(size - std::exchange(m_scratch, size));
 }

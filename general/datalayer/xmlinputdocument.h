@@ -34,12 +34,15 @@ private:
     void ConvertTo(uint16_t type, Value& value);
     void ReportUnrestored(const Value& value, uint16_t type, std::wstring_view nodeType, const HRX& error);
     void CountMemory(size_t size);
+    void CountScratch(size_t size);
 
     const uint32_t m_options;
     std::string m_text; // the parsed document points into it
     std::unique_ptr<rapidxml::xml_document<char>> m_document;
     const Element* m_cursor = nullptr;
-    size_t m_memory = 0; // that the nodes have taken so far
+    size_t m_memory = 0;            // taken so far by the nodes and the buffers below
+    size_t m_scratch = 0;           // the buffers' share
+    size_t m_waitingAttributes = 0; // bytes in m_attributes
     size_t m_unrestoredValues = 0;
     // Used again for every node and attribute.
     PackedAttributes m_attributes;

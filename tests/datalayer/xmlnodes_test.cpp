@@ -303,6 +303,10 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
          HVNODE_E_XML_FORMAT},                                                    // too much to parse
         {"<nr>" + Repeat("<n n=''/>", 1'500'000) + "</nr>", HVNODE_E_XML_FORMAT}, // too many nodes
         {"<nr><n n='" + Repeat("\\a", 5'000'000) + "'/></nr>", HVNODE_E_INVALID_PATH},
+        {"<nr>" + Repeat("<n n='" + Repeat("\\a", 1000) + "'/>", 6000) + "</nr>", HVNODE_E_XML_FORMAT}, // path records
+        {"<nr><n n='" + Repeat("x", 20 << 20) + "'/></nr>", HVNODE_E_XML_FORMAT}, // wide copies of a name
+        {"<nr><n><a n='a' t='2' v='\xC3\xA4" + Repeat("x", 20 << 20) + "'/></n></nr>",
+         HVNODE_E_XML_FORMAT}, // and of a text
         {"<nr><n>" + unsorted + unsorted + "</n></nr>", S_OK},
         {"<nr><n><a n='a' " + Repeat("x='' ", 1'000'000) + " v='1'/></n></nr>", S_OK},
         {deepWithLeaves, S_OK},
