@@ -31,7 +31,7 @@ std::vector<char*> Pointers(std::vector<std::string>& texts)
 // A session of its own, no open file of ours, and default signals: the program must not notice who started it.
 class SpawnSettings {
 public:
-    explicit SpawnSettings(int output)
+    SpawnSettings(int output, const std::wstring& folder)
     {
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
@@ -40,6 +40,8 @@ public:
             posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, "/dev/null", O_WRONLY, 0);
         else
             posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
+        if (!folder.empty())
+            posix_spawn_file_actions_addchdir_np(&actions, LocalPath(folder).c_str());
         posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
 
         sigset_t none;
@@ -63,15 +65,16 @@ public:
     posix_spawnattr_t attributes;
 };
 
-// 0 with a last error when the program cannot be started. Without an `output` to write to, it writes nowhere.
-pid_t Spawn(const std::wstring& program, const std::vector<std::wstring>& arguments, int output = -1)
+// 0 with a last error when the program cannot be started. With `output` -1 its output is discarded.
+pid_t Spawn(const std::wstring& program, const std::vector<std::wstring>& arguments, int output,
+            const std::wstring& folder = {})
 {
     std::vector<std::string> texts = {LocalPath(program)};
     for (const std::wstring& argument : arguments)
         texts.push_back(BytesFromWide(argument));
     std::vector<std::string> variables = EnvironmentBlock();
 
-    const SpawnSettings settings(output);
+    const SpawnSettings settings(output, folder);
     pid_t process = 0;
     const int error = program.empty()
                           ? ENOENT
@@ -114,9 +117,10 @@ bool ReadToEnd(int file, std::string& output)
 
 } // namespace
 
-BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, DWORD watched)
+BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, DWORD watched,
+                  const std::wstring& folder)
 {
-    const pid_t process = Spawn(program, arguments);
+    const pid_t process = Spawn(program, arguments, -1, folder);
     if (process == 0)
         return FALSE;
     std::packaged_task<int()> wait([process] { return WaitForExit(process); });

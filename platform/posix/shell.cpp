@@ -14,15 +14,6 @@
 
 namespace {
 
-std::string HomeFolder()
-{
-    const std::string home = BytesFromWide(GetEnvironmentValue(L"HOME").value_or(L""));
-    if (home.starts_with('/'))
-        return home;
-    const passwd* const user = getpwuid(geteuid());
-    return user ? user->pw_dir : "/";
-}
-
 // The desktop's list of folders has lines such as XDG_DOWNLOAD_DIR="$HOME/Downloads"; backslashes are escapes.
 std::string ConfiguredDownloadsFolder()
 {
@@ -41,7 +32,7 @@ std::string ConfiguredDownloadsFolder()
         }
     }
     if (folder.starts_with(home))
-        folder.replace(0, home.size(), HomeFolder());
+        folder.replace(0, home.size(), GetHomeFolder());
     return folder.starts_with('/') ? folder : std::string();
 }
 
@@ -56,16 +47,16 @@ bool IsAddress(std::wstring_view text)
            std::ranges::all_of(text.substr(0, colon), isSchemeCharacter);
 }
 
-BOOL StartDesktopOpener(const std::wstring& target)
+BOOL StartDesktopOpener(const std::wstring& target, const std::wstring& folder = {})
 {
-    if (StartProgram(L"xdg-open", {target}))
+    if (StartProgram(L"xdg-open", {target}, 0, folder))
         return TRUE;
     // What was not found is the opener, not what it should open.
     return FailWith(GetLastError() == ERROR_FILE_NOT_FOUND ? ERROR_NO_ASSOCIATION : GetLastError());
 }
 
 // Opens with the program that the user has chosen for this kind of thing.
-BOOL OpenOnDesktop(const std::wstring& target)
+BOOL OpenOnDesktop(const std::wstring& target, const std::wstring& folder = {})
 {
     if (IsAddress(target))
         return StartDesktopOpener(target);
@@ -74,7 +65,7 @@ BOOL OpenOnDesktop(const std::wstring& target)
     const std::wstring path = GetFullPath(target); // absolute: never taken for an option
     if (GetFileAttributesW(path.c_str()) == INVALID_FILE_ATTRIBUTES)
         return FALSE;
-    return StartDesktopOpener(DisplayPath(path));
+    return StartDesktopOpener(DisplayPath(path), folder);
 }
 
 std::wstring FileAddress(const std::wstring& path)
@@ -113,17 +104,26 @@ std::wstring WithoutQuotes(std::wstring text)
 
 } // namespace
 
+std::string GetHomeFolder()
+{
+    const std::string home = BytesFromWide(GetEnvironmentValue(L"HOME").value_or(L""));
+    if (home.starts_with('/'))
+        return home;
+    const passwd* const user = getpwuid(geteuid());
+    return user ? user->pw_dir : "/";
+}
+
 std::string GetConfigFolder()
 {
     const std::string folder = BytesFromWide(GetEnvironmentValue(L"XDG_CONFIG_HOME").value_or(L""));
-    return folder.starts_with('/') ? folder : HomeFolder() + "/.config";
+    return folder.starts_with('/') ? folder : GetHomeFolder() + "/.config";
 }
 
 HRESULT GetDownloadsFolder(std::wstring& path)
 {
     std::string folder = ConfiguredDownloadsFolder();
     if (folder.empty())
-        folder = HomeFolder() + "/Downloads";
+        folder = GetHomeFolder() + "/Downloads";
     while (folder.size() > 1 && folder.ends_with('/'))
         folder.pop_back();
     std::error_code error;
@@ -134,7 +134,7 @@ HRESULT GetDownloadsFolder(std::wstring& path)
     return S_OK;
 }
 
-BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters)
+BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters, const std::wstring& folder)
 {
     const std::wstring_view verb = operation ? operation : L"";
     if (!verb.empty() && !EqualNoCase(verb, L"open") && !EqualNoCase(verb, L"explore"))
@@ -142,10 +142,10 @@ BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t*
     const std::wstring target = WithoutQuotes(file ? file : L"");
     const std::wstring_view rest = parameters ? parameters : L"";
     if (rest.empty())
-        return OpenOnDesktop(target);
+        return OpenOnDesktop(target, folder);
     constexpr std::wstring_view select = L"/select,";
     if (!EqualNoCase(target, L"explorer.exe"))
-        return StartProgram(target, SplitCommandLine(rest));
+        return StartProgram(target, SplitCommandLine(rest), 0, folder);
     if (!EqualNoCase(rest.substr(0, select.size()), select))
         return OpenOnDesktop(WithoutQuotes(std::wstring(rest)));
     const size_t start = std::min(rest.find_first_not_of(L' ', select.size()), rest.size());

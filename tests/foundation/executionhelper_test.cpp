@@ -110,4 +110,19 @@ TEST(ExecutionHelper, FallsBackToTheInstalledBrowser)
     EXPECT_EQ(ExecutionHelper::GetDefaultBrowserCommand(L"https://host/"), L"");
 }
 
+TEST(ShellExec, StartsTheProgramInTheFolderOfTheFile)
+{
+    const std::filesystem::path folder = std::filesystem::canonical(std::filesystem::temp_directory_path());
+    const std::string recorder = folder / "recorder";
+    MakeArgumentRecorder(recorder);
+    std::ofstream(folder / "xdg-open") << "#!/bin/sh\nexec '" << recorder << "' \"$(pwd -P)\"\n";
+    std::filesystem::permissions(folder / "xdg-open", std::filesystem::perms::owner_all);
+    const std::string searchPath = getenv("PATH");
+    setenv("PATH", (folder.string() + ":" + searchPath).c_str(), 1);
+
+    ExecutionHelper::ShellExec(PathFromLocal(recorder), L"open");
+    EXPECT_EQ(TakeRecordedArguments(recorder), "[" + folder.string() + "]");
+    setenv("PATH", searchPath.c_str(), 1);
+}
+
 } // namespace

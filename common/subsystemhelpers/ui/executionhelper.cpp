@@ -1,9 +1,11 @@
 #include "common/subsystemhelpers/ui/executionhelper.h"
 
 #include "common/errorhandling/log.h"
+#include "common/helpers/paths.h"
 #include "common/helpers/registrykey.h"
 #include "common/helpers/strings.h"
 #include "platform/commandline.h"
+#include "platform/files.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 #include "platform/url.h"
@@ -58,7 +60,7 @@ void ExecutionHelper::ShellExec(const std::wstring& path, const std::wstring& ve
 {
     TraceScope trace(DBG, L"ExecutionHelper::ShellExec");
     LOG(DBG, L"path: " << path);
-    HRX hr = ShellExecuteW(verb.c_str(), path.c_str(), nullptr);
+    HRX hr = ShellExecuteW(verb.c_str(), path.c_str(), nullptr, GetFolderOfPath(GetFullPath(path)));
 }
 
 std::wstring ExecutionHelper::GetDefaultBrowserCommand(const std::wstring& url)
