@@ -1,9 +1,12 @@
 #include "platform/qt/application.h"
 
+#include "platform/neverdestroyed.h"
+#include "platform/programicon.h"
+#include "platform/qt/display.h"
 #include "platform/qt/surface.h"
-#include "platform/qt/x11.h"
 
 #include <QApplication>
+#include <QIcon>
 
 #include <mutex>
 
@@ -13,11 +16,19 @@ namespace {
 
 bool hasDisplay = false;
 
+// When the desktop's session ends, Qt closes all windows, and the program could not tell that from the user's close.
+class Application final : public QApplication {
+public:
+    using QApplication::QApplication;
+
+    bool event(QEvent* event) override { return event->type() == QEvent::Quit || QApplication::event(event); }
+};
+
 void StartApplication()
 {
-    const bool userChose = qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
-    const std::shared_ptr<void> connection = userChose ? nullptr : ConnectToDisplay();
-    hasDisplay = userChose || connection;
+    const DisplayChoice display = ChooseDisplay();
+    hasDisplay = !display.platform.isEmpty();
+    EndProcessWhenDisplayFails();
 
     // Layouts count in pixels of an ordinary screen. On a finer one the user's own scale holds, one and a half as well:
     // rounded up, the window would be higher than many screens are.
@@ -26,11 +37,10 @@ void StartApplication()
     // Not through the environment: programs that this one starts choose for themselves.
     static char name[] = "DownloadManager";
     static char option[] = "-platform";
-    static char screen[] = "xcb";
-    static char noScreen[] = "offscreen";
-    static char* arguments[] = {name, option, hasDisplay ? screen : noScreen, nullptr};
-    static int count = userChose ? 1 : 3;
-    new QApplication(count, arguments);
+    static NeverDestroyed<QByteArray> platform(hasDisplay ? display.platform : "offscreen");
+    static char* arguments[] = {name, option, platform->data(), nullptr};
+    static int count = 3;
+    new Application(count, arguments);
     QApplication::setQuitOnLastWindowClosed(false);
 }
 
@@ -52,3 +62,11 @@ bool HasDisplay()
 }
 
 } // namespace QtLayer
+
+void SetProgramIcon(std::span<const std::byte> pictureFile)
+{
+    QtLayer::EnsureQtApplication();
+    QPixmap picture;
+    if (picture.loadFromData(reinterpret_cast<const uchar*>(pictureFile.data()), uint(pictureFile.size())))
+        QApplication::setWindowIcon(picture);
+}

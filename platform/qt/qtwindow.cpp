@@ -7,6 +7,7 @@
 
 #include <QGuiApplication>
 #include <QPaintEvent>
+#include <QWindow>
 
 namespace QtLayer {
 
@@ -113,6 +114,16 @@ void QtWindow::Demand()
 {
     if (isVisible() && !isActiveWindow())
         BringForward(uint32_t(winId()));
+}
+
+// On Wayland a program can neither place its window nor learn where it is.
+bool QtWindow::StartSystemMove()
+{
+    if (!QGuiApplication::platformName().startsWith("wayland"))
+        return false;
+    if (QWindow* const window = windowHandle())
+        window->startSystemMove();
+    return true;
 }
 
 void QtWindow::SetTitle(const std::wstring& title)

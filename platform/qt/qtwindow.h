@@ -22,6 +22,7 @@ public:
     void Raise() override;
     void Activate() override;
     void Demand() override;
+    bool StartSystemMove() override;
     void SetTitle(const std::wstring& title) override;
     void SetOpacity(BYTE alpha) override;
     void PixelsChanged(const RECT& area) override;

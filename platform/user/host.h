@@ -36,6 +36,8 @@ public:
     virtual void Raise() = 0;
     virtual void Activate() = 0; // asks the system for the keyboard
     virtual void Demand() = 0;   // the same for the user, past the rules that keep programs from pushing forward
+    // Lets the system move the window with the pointer. Returns false where the layer can move it itself.
+    virtual bool StartSystemMove() { return false; }
     virtual void SetTitle(const std::wstring& title) = 0;
     virtual void SetOpacity(BYTE alpha) = 0;
     virtual void PixelsChanged(const RECT& area) = 0; // within the window; the screen follows with the next Work

@@ -14,6 +14,8 @@ void FollowPointer(const Window& window, POINT grip, POINT pointer)
 
 void MoveByPointer(const WindowPtr& window)
 {
+    if (window->native && window->native->StartSystemMove())
+        return;
     POINT pointer{};
     if (!GetCursorPos(&pointer))
         return;

@@ -55,10 +55,12 @@ struct Result {
     std::string errors;
 };
 
-Result RunProgramOn(const QString& program, const QStringList& arguments, const QString& display)
+Result RunProgramOn(const QString& program, const QStringList& arguments, const QString& display,
+                    const QString& platform = {})
 {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.remove("QT_QPA_PLATFORM");
+    environment.remove("WAYLAND_DISPLAY");
+    environment.insert("QT_QPA_PLATFORM", platform);
     environment.insert("DISPLAY", display);
     QProcess process;
     process.setProcessEnvironment(environment);
@@ -70,8 +72,10 @@ Result RunProgramOn(const QString& program, const QStringList& arguments, const 
 
 TEST(NoDisplay, AWindowFailsWithAClearError)
 {
-    for (const char* const display : {"", ":9876"}) {
-        const Result result = RunProgramOn(WINDOW_DEMO, {}, display);
+    const std::pair<const char*, const char*> cases[] = {
+        {"", ""}, {":9876", ""}, {":9876", "xcb"}, {"", "wayland;xcb"}, {"", "unknown"}};
+    for (const auto& [display, platform] : cases) {
+        const Result result = RunProgramOn(WINDOW_DEMO, {}, display, platform);
         EXPECT_EQ(result.exitCode, 1);
         EXPECT_TRUE(result.errors.starts_with("There is no window: error 1459. There is no screen")) << result.errors;
     }

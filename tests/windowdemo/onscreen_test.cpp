@@ -101,6 +101,18 @@ TEST(WindowDemo, CanBeTheOnlyProgramOnAScreen)
     demo->waitForFinished();
 }
 
+TEST(WindowDemo, EndsAtOnceWhenItsScreenIsLost)
+{
+    auto screen = std::make_unique<VirtualScreen>(VirtualScreen::Company::Nobody);
+    const std::unique_ptr<QProcess> demo = screen->Start(WINDOW_DEMO);
+    ASSERT_TRUE(demo->waitForReadyRead(Patience));
+    screen.reset();
+    demo->waitForFinished(Patience);
+    EXPECT_EQ(demo->exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(demo->exitCode(), 255);
+    EXPECT_TRUE(demo->readAllStandardError().contains("ERROR The display cannot be used"));
+}
+
 TEST(WindowDemo, WorksOnAScreen)
 {
     ScreenUser user;
