@@ -32,6 +32,8 @@ constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x10;
 constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x80;
 constexpr DWORD FILE_ATTRIBUTE_REPARSE_POINT = 0x400; // a symbolic link
 constexpr DWORD INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF;
+// For the attributes of CreateFileW: fails with ERROR_INVALID_NAME when the last name of the path is a link.
+constexpr DWORD FILE_FLAG_OPEN_REPARSE_POINT = 0x200000;
 
 // Sharing modes have no effect here. Opening a folder fails with ERROR_ACCESS_DENIED. Handles are not inherited.
 HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD sharing, DWORD disposition, DWORD attributes);
@@ -58,6 +60,8 @@ BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* informa
 
 DWORD GetFileAttributesW(const wchar_t* path); // follows no link; a link to a folder is also a directory
 BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size);
+BOOL GetFileOwner(const wchar_t* path, DWORD* userId); // follows links
+DWORD GetCurrentUserId();
 // All bytes of a file, which are left alone when it cannot be read to its end.
 BOOL ReadWholeFile(const wchar_t* path, std::string& content);
 BOOL CreateDirectoryW(const wchar_t* path); // one level, for everyone that the user's umask allows
@@ -86,6 +90,8 @@ BOOL FindClose(FindHandle* find);
 // there, too, a folder of the user's own with mode 0700 inside it. Ends in a separator.
 std::wstring GetTempFolder();
 std::wstring GetCurrentFolder();
-std::wstring GetFullPath(std::wstring_view path); // absolute, "." and ".." folded, nothing asked of the disk
+// Absolute, without ".", ".." and repeated separators. ".." after a link is the parent of the link's target, as it is
+// for the system; other links stay in the path.
+std::wstring GetFullPath(std::wstring_view path);
 // Joins two parts and folds "." and ".."; an absolute second part wins. False with a last error when both are empty.
 bool CombinePath(std::wstring_view folder, std::wstring_view name, std::wstring& combined);

@@ -59,7 +59,7 @@ std::vector<HVNodePtr> LoadNodesFromFile(const std::wstring& path, int32_t seria
 {
     const FileHandle file(CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_DELETE, OPEN_EXISTING,
                                       FILE_ATTRIBUTE_NORMAL));
-    HRX hr = BOOL(file.IsValid());
+    CheckFileCall(file.IsValid(), path);
     char buffer[8192];
     const ReaderCallbackBridge reader(serializationType, options, [&](const void*& text, uint32_t& size, bool& end) {
         HRX read = ReadFile(file.Get(), buffer, sizeof(buffer), &size);
@@ -73,10 +73,10 @@ void SaveNodesToFile(const std::wstring& path, std::span<const HVNodePtr> nodes,
                      uint32_t options, int32_t depth)
 {
     const FileHandle file(CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_DELETE, CREATE_ALWAYS,
-                                      FILE_ATTRIBUTE_NORMAL));
-    HRX hr = BOOL(file.IsValid());
+                                      FILE_ATTRIBUTE_NORMAL | FILE_FLAG_OPEN_REPARSE_POINT));
+    CheckFileCall(file.IsValid(), path);
     NodeFileWriter(file.Get(), serializationType, options).WriteNodes(nodes, depth);
-    hr = FlushFileBuffers(file.Get());
+    HRX hr = FlushFileBuffers(file.Get());
 }
 
 ReaderCallbackBridge::ReaderCallbackBridge(int32_t serializationType, uint32_t options, Reader reader)

@@ -19,8 +19,8 @@ std::vector<HVNodePtr> ReadAllNodes(IHVNodeDeserializer* deserializer, uint32_t 
 std::vector<HVNodePtr> LoadNodesFromFile(const std::wstring& path, int32_t serializationType = XmlSerialization,
                                          uint32_t options = 0); // NodeReadOptions
 
-// Returns when the bytes are on the disk. An existing file is written over, so whoever cannot do without its old
-// content writes beside it and replaces it afterwards.
+// Returns when the bytes are on the disk. An existing file is overwritten, so a caller that needs its old content
+// until then writes beside it and replaces it afterwards. Fails when the path is a link.
 void SaveNodesToFile(const std::wstring& path, std::span<const HVNodePtr> nodes,
                      int32_t serializationType = XmlSerialization,
                      uint32_t options = WriteFullPathNames | WriteIndented, int32_t depth = AllNodeLevels);

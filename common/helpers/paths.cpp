@@ -1,5 +1,6 @@
 #include "common/helpers/paths.h"
 
+#include "common/errorhandling/errortext.h"
 #include "common/errorhandling/results.h"
 #include "common/helpers/modulepaths.h"
 #include "common/helpers/strings.h"
@@ -152,6 +153,20 @@ bool PathExists(const std::wstring& path)
     return GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES;
 }
 
+bool IsLink(const std::wstring& path)
+{
+    const DWORD attributes = GetFileAttributesW(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_REPARSE_POINT);
+}
+
+void CheckFileCall(BOOL succeeded, const std::wstring& path)
+{
+    if (succeeded)
+        return;
+    const HRESULT code = HRES(succeeded).GetCode();
+    HRX hr = SetErrorInfoFromHResultWithText(code, (L": " + DisplayPath(path)).c_str());
+}
+
 void CreateFolderRecursive(const std::wstring& path, bool ignoreErrors)
 {
     for (size_t end = 0; end < path.size();) {
@@ -167,7 +182,10 @@ void CreateFolderRecursive(const std::wstring& path, bool ignoreErrors)
 
 void DeleteFolderRecursive(const std::wstring& folder)
 {
-    {
+    const std::vector<std::wstring> names = SplitPathComponents(folder);
+    if (names.empty() || names.back() == L"." || names.back() == L"..")
+        ThrowHR(E_INVALIDARG);
+    if (!IsLink(folder)) {
         FindFileIterator entries(folder + L"\\*");
         WIN32_FIND_DATAW entry;
         while (entries.Next(entry)) {
@@ -175,14 +193,13 @@ void DeleteFolderRecursive(const std::wstring& folder)
                 continue;
             const std::wstring path = folder + L"\\" + entry.cFileName;
             const DWORD kind = entry.dwFileAttributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_REPARSE_POINT);
-            if (kind == FILE_ATTRIBUTE_DIRECTORY) {
+            if (kind == FILE_ATTRIBUTE_DIRECTORY)
                 DeleteFolderRecursive(path);
-            } else {
-                HRX hr = DeleteFileW(path.c_str());
-            }
+            else
+                CheckFileCall(DeleteFileW(path.c_str()), path);
         }
     }
-    HRX hr = RemoveDirectoryW(folder.c_str());
+    CheckFileCall(RemoveDirectoryW(folder.c_str()), folder);
 }
 
 FindFileIterator::~FindFileIterator()

@@ -44,10 +44,15 @@ std::wstring GetProgramFolder(); // with its trailing backslash
 bool FileExists(const std::wstring& path, bool throwOnError = false);
 bool IsDirectory(const std::wstring& path);
 bool PathExists(const std::wstring& path);
+bool IsLink(const std::wstring& path);
+
+// Checks the result of a file call. The thrown error names the path: "The file cannot be found: /home/me/list.xml".
+void CheckFileCall(BOOL succeeded, const std::wstring& path);
 
 // Makes every missing folder of the path. Others may be making the same ones.
 void CreateFolderRecursive(const std::wstring& path, bool ignoreErrors = false);
-// Deletes the folder with all that is in it. Links are removed, never followed. The first failure ends it.
+// Deletes the folder with all that is in it, and stops at the first failure. Links are removed, never followed, also
+// when the folder itself is one. Throws E_INVALIDARG unless the path ends in a name: "", the root, "." and ".." do not.
 void DeleteFolderRecursive(const std::wstring& folder);
 
 class FileHandle {

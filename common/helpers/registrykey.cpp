@@ -12,6 +12,14 @@ RegistryKey RegistryKey::Open(std::wstring fullPath, DWORD access)
     return RegistryKey(key);
 }
 
+RegistryKey RegistryKey::Create(std::wstring fullPath, DWORD access)
+{
+    const HKEY root = SplitRoot(fullPath);
+    HKEY key = nullptr;
+    HRX hr = RegCreateKeyExW(root, fullPath.c_str(), access, &key);
+    return RegistryKey(key);
+}
+
 RegistryKey::RegistryKey(RegistryKey&& other) noexcept : m_key(std::exchange(other.m_key, nullptr))
 {
 }
@@ -50,6 +58,16 @@ HRES RegistryKey::QueryString(const std::wstring& valueName, wchar_t* buffer, DW
     const HRES result = RegGetValueW(m_key, nullptr, valueName.c_str(), RRF_RT_REG_SZ, nullptr, buffer, &size);
     length = size / DWORD(sizeof(wchar_t));
     return result;
+}
+
+void RegistryKey::WriteString(const std::wstring& valueName, const std::wstring& text)
+{
+    HRX hr = RegSetValueExW(m_key, valueName.c_str(), REG_SZ, text.c_str(), DWORD((text.size() + 1) * sizeof(wchar_t)));
+}
+
+void RegistryKey::DeleteValue(const std::wstring& valueName)
+{
+    HRX hr = RegDeleteValueW(m_key, valueName.c_str());
 }
 
 void RegistryKey::Close() noexcept

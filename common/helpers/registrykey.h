@@ -12,6 +12,7 @@
 class RegistryKey {
 public:
     static RegistryKey Open(std::wstring fullPath, DWORD access);
+    static RegistryKey Create(std::wstring fullPath, DWORD access); // opens the key when it exists
 
     RegistryKey(RegistryKey&& other) noexcept;
     RegistryKey& operator=(RegistryKey&& other) noexcept;
@@ -21,6 +22,9 @@ public:
     std::wstring ReadString(const std::wstring& valueName) const;
     // The one call beneath it: `length` counts characters with the terminator, offered and then needed.
     HRES QueryString(const std::wstring& valueName, wchar_t* buffer, DWORD& length) const;
+
+    void WriteString(const std::wstring& valueName, const std::wstring& text);
+    void DeleteValue(const std::wstring& valueName);
 
     void Close() noexcept; // logs a failure
 

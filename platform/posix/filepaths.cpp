@@ -4,6 +4,7 @@
 #include "platform/text.h"
 
 #include <cerrno>
+#include <filesystem>
 #include <unistd.h>
 #include <vector>
 
@@ -53,6 +54,20 @@ std::wstring FoldPath(std::wstring_view path)
     return folded;
 }
 
+// Resolves an absolute path on the disk up to its last "..". Returns it unchanged when that folder does not exist.
+std::wstring ResolveParentSteps(const std::wstring& path)
+{
+    const std::string local = LocalPath(path);
+    constexpr std::string_view Step = "/../";
+    const size_t lastStep = (local + '/').rfind(Step);
+    if (lastStep == local.npos)
+        return path;
+    const size_t end = lastStep + Step.size() - 1;
+    std::error_code error;
+    const std::filesystem::path resolved = std::filesystem::canonical(local.substr(0, end), error);
+    return error ? path : PathFromLocal(resolved.string() + local.substr(end));
+}
+
 } // namespace
 
 std::string LocalPath(std::wstring_view path)
@@ -100,10 +115,17 @@ std::wstring GetFullPath(std::wstring_view path)
         FailWith(ERROR_PATH_NOT_FOUND);
         return {};
     }
-    if (IsSeparator(path[0]))
-        return FoldPath(path);
-    const std::wstring folder = GetCurrentFolder();
-    return folder.empty() ? folder : FoldPath(folder + L'\\' + std::wstring(path));
+    std::wstring absolute(path);
+    if (!IsSeparator(path[0])) {
+        const std::wstring folder = GetCurrentFolder();
+        if (folder.empty())
+            return {};
+        absolute = folder + L'\\' + absolute;
+    }
+    std::wstring folded = FoldPath(ResolveParentSteps(absolute));
+    if (folded.starts_with(L"\\\\")) // "//tmp" is a local folder, not a network share
+        folded.erase(0, 1);
+    return folded;
 }
 
 bool CombinePath(std::wstring_view folder, std::wstring_view name, std::wstring& combined)

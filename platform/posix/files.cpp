@@ -111,12 +111,13 @@ uint64_t Mix(uint64_t value)
 
 } // namespace
 
-HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, DWORD disposition, DWORD)
+HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, DWORD disposition, DWORD attributes)
 {
     const std::string local = LocalPathOrEmpty(path);
+    const int linkFlag = (attributes & FILE_FLAG_OPEN_REPARSE_POINT) != 0 ? O_NOFOLLOW : 0;
     int file = -1;
     do {
-        file = open(local.c_str(), OpenFlags(access, disposition), 0666);
+        file = open(local.c_str(), OpenFlags(access, disposition) | linkFlag, 0666);
     } while (file < 0 && errno == EINTR);
     if (file < 0) {
         if (errno == EEXIST)
@@ -320,6 +321,21 @@ BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size)
         return FailWith(ERROR_ACCESS_DENIED);
     *size = uint64_t(status.st_size);
     return TRUE;
+}
+
+BOOL GetFileOwner(const wchar_t* path, DWORD* userId)
+{
+    const std::string local = LocalPathOrEmpty(path);
+    struct stat status {};
+    if (stat(local.c_str(), &status) != 0)
+        return FailForPath(local);
+    *userId = status.st_uid;
+    return TRUE;
+}
+
+DWORD GetCurrentUserId()
+{
+    return geteuid();
 }
 
 BOOL CreateDirectoryW(const wchar_t* path)

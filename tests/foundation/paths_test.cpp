@@ -6,6 +6,10 @@
 
 #include <gmock/gmock.h>
 
+#include <sched.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -114,6 +118,44 @@ TEST_F(Folders, AreDeletedWithoutFollowingLinks)
     EXPECT_FALSE(std::filesystem::exists(local / "tree"));
     EXPECT_TRUE(std::filesystem::exists(local / "kept/file"));
     EXPECT_NE(CodeOf([&] { DeleteFolderRecursive(folder + L"\\tree"); }), S_OK);
+}
+
+TEST_F(Folders, ThatAreLinksAreRemovedAndNotEmptied)
+{
+    std::filesystem::create_directory(local / "kept");
+    MakeFile("kept/file");
+    for (const wchar_t* path : {L"\\link", L"\\link\\"}) {
+        std::filesystem::create_symlink(local / "kept", local / "link");
+        DeleteFolderRecursive(folder + path);
+        EXPECT_FALSE(std::filesystem::is_symlink(local / "link"));
+        EXPECT_TRUE(std::filesystem::exists(local / "kept/file"));
+    }
+}
+
+TEST_F(Folders, WithoutANameAreNotDeleted)
+{
+    std::filesystem::create_directories(local / "kept/below");
+    for (const wchar_t* path : {L"\\kept\\.", L"\\kept\\below\\.."})
+        EXPECT_EQ(CodeOf([&] { DeleteFolderRecursive(folder + path); }), E_INVALIDARG);
+
+    // Without the check these paths empty the root folder, so they are tried only in a child with a root of its own.
+    constexpr int NotConfined = 2;
+    const pid_t child = fork();
+    if (child == 0) {
+        if ((chroot(local.c_str()) != 0 && (unshare(CLONE_NEWUSER) != 0 || chroot(local.c_str()) != 0)) ||
+            chdir("/") != 0)
+            _exit(NotConfined);
+        const auto isRefused = [](const wchar_t* path) {
+            return CodeOf([&] { DeleteFolderRecursive(path); }) == E_INVALIDARG;
+        };
+        _exit(isRefused(L"") && isRefused(L"\\") ? 0 : 1);
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_TRUE(std::filesystem::exists(local / "kept/below"));
+    if (WEXITSTATUS(status) == NotConfined)
+        GTEST_SKIP() << "needs the right to change the root folder";
+    EXPECT_EQ(status, 0);
 }
 
 TEST_F(Folders, AreWalked)

@@ -1,0 +1,50 @@
+#include "platform/filewatch.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <memory>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(FileWatch, TellsOwnWritesFromThoseOfOthers)
+{
+    const fs::path path = fs::temp_directory_path() / "watched";
+    const fs::path other = fs::temp_directory_path() / "replacement";
+    std::fstream keptOpen;
+    const auto writeAndKeepOpen = [&] {
+        keptOpen.open(path);
+        // A file system with a coarse clock may give two writes the same time.
+        for (const auto before = fs::last_write_time(path); fs::last_write_time(path) == before;)
+            keptOpen.put('x').flush();
+    };
+    const auto replace = [&] {
+        fs::copy_file(path, other);
+        fs::rename(other, path);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> action;
+        bool noticed;
+    } cases[] = {
+        {"read", [&] { std::ifstream(path).get(); }, false},
+        {"closed by a writer, whose write the times do not show", [&] { std::fstream(path).close(); }, true},
+        {"replaced", replace, true},
+        {"written by a program that keeps it open", writeAndKeepOpen, true},
+    };
+    for (const auto& [name, action, noticed] : cases) {
+        const std::wstring systemPath = PathFromLocal(path.string());
+        const std::unique_ptr<HandleObject> file(CreateFileW(systemPath.c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, 0));
+        FileWatch watch(file.get(), systemPath);
+        EXPECT_TRUE(watch.Write("before", 6));
+        action();
+        EXPECT_TRUE(watch.Write("after", 5));
+        EXPECT_EQ(watch.WasChangedByOthers(), noticed) << name;
+    }
+}
+
+} // namespace
