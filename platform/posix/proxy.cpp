@@ -5,6 +5,8 @@
 #include "platform/shell.h"
 #include "platform/text.h"
 
+#include <arpa/inet.h>
+
 #include <algorithm>
 #include <map>
 #include <string_view>
@@ -12,11 +14,42 @@
 
 namespace {
 
+std::wstring PercentEncode(std::wstring_view text, std::wstring_view characters)
+{
+    std::wstring encoded;
+    for (const wchar_t character : text) {
+        if (characters.find(character) == characters.npos)
+            encoded += character;
+        else
+            encoded += FormatText(L"%%%02X", unsigned(character));
+    }
+    return encoded;
+}
+
+// "[user:password@]host:port" from a text such as "http://user:password@host:8080/" or "http://host 8080".
+std::wstring EntryFromUrl(std::wstring url)
+{
+    if (const size_t scheme = url.find(L"://"); scheme != url.npos && scheme == url.find(L':'))
+        url.erase(0, scheme + 3);
+    const size_t serverStart = url.rfind(L'@') + 1; // 0 without a user
+    std::wstring server = url.substr(serverStart);
+    if (const size_t blank = server.find(L' '); blank != server.npos)
+        server[blank] = L':';
+    while (server.ends_with(L'/'))
+        server.pop_back();
+    return PercentEncode(url.substr(0, serverStart), L";=") + server;
+}
+
+std::wstring ListProxies(const std::wstring& http, const std::wstring& https)
+{
+    const std::wstring first = http.empty() ? http : L"http=" + http;
+    return https.empty() ? first : first + (first.empty() ? L"" : L";") + L"https=" + https;
+}
+
+// On a desktop, the proxy for http also serves https unless that has one of its own.
 std::wstring JoinProxies(const std::wstring& http, const std::wstring& https)
 {
-    if (https.empty() || http == https)
-        return http;
-    return (http.empty() ? L"" : L"http=" + http + L";") + L"https=" + https;
+    return https.empty() || http == https ? http : ListProxies(http, https);
 }
 
 // Keys such as "org.gnome.system.proxy.http host" with the values as the settings tool prints them.
@@ -36,24 +69,40 @@ std::map<std::string, std::string, std::less<>> ReadDesktopSettings(const wchar_
     return settings;
 }
 
+// The settings tool prints a text in single or double quotes, with backslash escapes. Other values pass unchanged.
+std::string Unquote(const std::string& value)
+{
+    if (value.size() < 2 || (value[0] != '\'' && value[0] != '"'))
+        return value;
+    std::string text;
+    for (size_t i = 1; i + 1 < value.size(); ++i)
+        text += value[i] == '\\' ? value[++i] : value[i];
+    return text;
+}
+
 void ReadGnomeProxy(ProxyConfiguration& configuration)
 {
     const auto settings = ReadDesktopSettings(L"org.gnome.system.proxy");
     const auto valueOf = [&](std::string_view key) {
         const auto setting = settings.find("org.gnome.system.proxy" + std::string(key));
-        std::string value = setting == settings.end() ? std::string() : setting->second;
-        std::erase(value, '\'');
-        return WideFromUtf8(value);
+        return setting == settings.end() ? std::wstring() : WideFromUtf8(Unquote(setting->second));
     };
+    const auto loginPart = [&](std::string_view key) { return PercentEncode(valueOf(key), L"%:@;="); };
     const auto proxyOf = [&](const std::string& kind) {
         const std::wstring host = valueOf(kind + " host");
-        return host.empty() ? host : host + L":" + valueOf(kind + " port");
+        if (host.empty())
+            return std::wstring();
+        // The login is stored for the http proxy, and is not sent to another host.
+        const bool hasLogin = valueOf(".http use-authentication") == L"true" && host == valueOf(".http host");
+        const std::wstring login =
+            loginPart(".http authentication-user") + L':' + loginPart(".http authentication-password");
+        return (hasLogin ? login + L'@' : L"") + EntryFromUrl(host) + L':' + valueOf(kind + " port");
     };
     const std::wstring mode = valueOf(" mode");
     if (mode == L"manual") {
         configuration.proxy = JoinProxies(proxyOf(".http"), proxyOf(".https"));
         for (const wchar_t c : valueOf(" ignore-hosts")) {
-            if (c != L'[' && c != L']' && c != L' ')
+            if (c != L'[' && c != L']' && c != L' ' && c != L'\'')
                 configuration.proxyBypass += c == L',' ? L';' : c;
         }
     } else if (mode == L"auto") {
@@ -68,20 +117,9 @@ void ReadKdeProxy(ProxyConfiguration& configuration)
     const auto valueOf = [&](std::wstring_view key) {
         return ReadIniValue(file, L"Proxy Settings", key).value_or(L"");
     };
-    // Written "http://host 8080" or "http://host:8080".
-    const auto proxyOf = [&](std::wstring_view key) {
-        std::wstring proxy = valueOf(key);
-        if (const size_t scheme = proxy.find(L"://"); scheme != proxy.npos)
-            proxy.erase(0, scheme + 3);
-        if (const size_t blank = proxy.find(L' '); blank != proxy.npos)
-            proxy[blank] = L':';
-        while (proxy.ends_with(L'/'))
-            proxy.pop_back();
-        return proxy;
-    };
     const std::wstring type = valueOf(L"ProxyType");
     if (type == L"1") {
-        configuration.proxy = JoinProxies(proxyOf(L"httpProxy"), proxyOf(L"httpsProxy"));
+        configuration.proxy = JoinProxies(EntryFromUrl(valueOf(L"httpProxy")), EntryFromUrl(valueOf(L"httpsProxy")));
         configuration.proxyBypass = valueOf(L"NoProxyFor");
     } else if (type == L"2") {
         configuration.autoConfigUrl = valueOf(L"Proxy Config Script");
@@ -90,7 +128,55 @@ void ReadKdeProxy(ProxyConfiguration& configuration)
     }
 }
 
+void ReadEnvironmentProxy(ProxyConfiguration& configuration)
+{
+    const auto valueOf = [](const wchar_t* name) { return GetEnvironmentValue(name).value_or(L""); };
+    // HTTP_PROXY in capitals is not read: a web server sets it from a request header for the programs that it starts.
+    const std::wstring https = GetEnvironmentValue(L"https_proxy").value_or(valueOf(L"HTTPS_PROXY"));
+    configuration.proxy = ListProxies(EntryFromUrl(valueOf(L"http_proxy")), EntryFromUrl(https));
+    if (configuration.proxy.empty())
+        return;
+    configuration.proxyBypass = GetEnvironmentValue(L"no_proxy").value_or(valueOf(L"NO_PROXY"));
+    configuration.fromEnvironment = true;
+}
+
+std::wstring ToLower(std::wstring_view text)
+{
+    std::wstring lower(text);
+    std::ranges::transform(lower, lower.begin(), LowerInvariant);
+    return lower;
+}
+
+bool IsInDomain(std::wstring_view host, std::wstring_view domain)
+{
+    return host == domain || (host.ends_with(domain) && host[host.size() - domain.size() - 1] == L'.');
+}
+
+bool IsLocalHost(const std::wstring& host)
+{
+    in_addr address{};
+    if (inet_pton(AF_INET, Utf8FromWide(host).c_str(), &address) == 1)
+        return ntohl(address.s_addr) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET;
+    return IsInDomain(host, L"localhost") || host == L"[::1]";
+}
+
 } // namespace
+
+bool ProxyConfiguration::IsDirectHost(std::wstring_view host) const
+{
+    if (!fromEnvironment)
+        return false;
+    const std::wstring name = ToLower(host);
+    const std::wstring list = ToLower(proxyBypass);
+    for (std::wstring_view rest = list; !rest.empty();) {
+        const std::wstring_view entry = rest.substr(0, rest.find_first_of(L",; "));
+        rest.remove_prefix(std::min(entry.size() + 1, rest.size()));
+        const size_t domainStart = entry.find_first_not_of(L"*.");
+        if (entry == L"*" || (domainStart != entry.npos && IsInDomain(name, entry.substr(domainStart))))
+            return true;
+    }
+    return IsLocalHost(name);
+}
 
 BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration)
 {
@@ -101,5 +187,7 @@ BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration)
         ReadKdeProxy(configuration);
     else if (!desktop.empty())
         ReadGnomeProxy(configuration);
+    if (configuration.proxy.empty() && configuration.autoConfigUrl.empty() && !configuration.autoDetect)
+        ReadEnvironmentProxy(configuration);
     return TRUE;
 }

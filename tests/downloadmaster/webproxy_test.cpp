@@ -13,7 +13,8 @@ class ProxyTest : public TransferTest {
 protected:
     ~ProxyTest() override
     {
-        SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+        for (const wchar_t* name : {L"XDG_CURRENT_DESKTOP", L"http_proxy", L"https_proxy", L"HTTPS_PROXY"})
+            SetEnvironmentVariableW(name, nullptr);
         CWebProxy::GetInstance()->InitProxy();
     }
 
@@ -25,7 +26,8 @@ protected:
         CWebProxy::GetInstance()->InitProxy();
     }
 
-    static std::string GetProxyAddress() { return CWebProxy::GetInstance()->GetProxy().address().to_string(); }
+    static web::web_proxy GetProxy(const char* url = "http://site/") { return CWebProxy::GetInstance()->GetProxy(url); }
+    static std::string GetProxyAddress(const char* url = "http://site/") { return GetProxy(url).address().to_string(); }
 };
 
 TEST_F(ProxyTest, TransfersGoThroughTheUsersProxy)
@@ -43,11 +45,25 @@ TEST_F(ProxyTest, ReadsTheUsersSetting)
     EXPECT_EQ(GetProxyAddress(), "http://proxy:8080/");
     SetProxies("http://us%40er:pa%3Ass@proxy 8080", "");
     EXPECT_EQ(GetProxyAddress(), "http://proxy:8080/");
-    EXPECT_EQ(CWebProxy::GetInstance()->GetProxy().credentials().username(), "us@er");
+    EXPECT_EQ(GetProxy().credentials().username(), "us@er");
+    SetProxies("http://a=b;c:d=e; f@proxy 8080", "");
+    EXPECT_EQ(GetProxyAddress("https://site/"), "http://proxy:8080/");
+    EXPECT_EQ(GetProxy().credentials().username(), "a=b;c");
     SetProxies("", "http://other:81");
-    EXPECT_EQ(GetProxyAddress(), "http://other:81/");
+    EXPECT_EQ(GetProxyAddress("https://site/"), "http://other:81/");
     SetProxies("http://not a host", "");
     EXPECT_EQ(GetProxyAddress(), "/"); // what the library has for no address
+}
+
+TEST_F(ProxyTest, TheLocalHostBypassesTheProxyOfTheEnvironment)
+{
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+    SetEnvironmentVariableW(L"http_proxy", L"http://one:1");
+    SetEnvironmentVariableW(L"https_proxy", L"two:2");
+    CWebProxy::GetInstance()->InitProxy();
+    EXPECT_EQ(GetProxyAddress("http://site/"), "http://one:1/");
+    EXPECT_EQ(GetProxyAddress("https://site/"), "http://two:2/");
+    EXPECT_TRUE(GetProxy("http://127.0.0.1:8000/").is_disabled());
 }
 
 } // namespace

@@ -134,23 +134,21 @@ TEST_F(Desktop, DownloadsFolderIsTheConfiguredOneAndIsMade)
 TEST_F(Desktop, ProxyIsTheOneOfTheDesktop)
 {
     ProxyConfiguration proxy;
-    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
     SetEnvironmentVariableW(L"http_proxy", L"http://ignored:1");
-    ASSERT_TRUE(GetUserProxyConfiguration(proxy));
-    EXPECT_EQ(proxy.proxy, L"");
-    EXPECT_FALSE(proxy.autoDetect);
-
     SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"GNOME");
     AddProgram("gsettings", "cat <<END\n"
                             "org.gnome.system.proxy mode 'manual'\n"
                             "org.gnome.system.proxy ignore-hosts ['localhost', '127.0.0.0/8']\n"
                             "org.gnome.system.proxy.http host 'proxy.example'\n"
                             "org.gnome.system.proxy.http port 8080\n"
+                            "org.gnome.system.proxy.http use-authentication true\n"
+                            "org.gnome.system.proxy.http authentication-user 'me'\n"
+                            "org.gnome.system.proxy.http authentication-password \"it's;a=b@%\"\n"
                             "org.gnome.system.proxy.https host ''\n"
                             "org.gnome.system.proxy.https port 0\n"
                             "END");
     ASSERT_TRUE(GetUserProxyConfiguration(proxy));
-    EXPECT_EQ(proxy.proxy, L"proxy.example:8080");
+    EXPECT_EQ(proxy.proxy, L"me:it's%3Ba%3Db%40%25@proxy.example:8080");
     EXPECT_EQ(proxy.proxyBypass, L"localhost;127.0.0.0/8");
 
     SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
@@ -158,6 +156,22 @@ TEST_F(Desktop, ProxyIsTheOneOfTheDesktop)
         << "[Proxy Settings]\nProxyType=1\nhttpProxy=http://a.example 1\nhttpsProxy=http://b.example:2/\n";
     ASSERT_TRUE(GetUserProxyConfiguration(proxy));
     EXPECT_EQ(proxy.proxy, L"http=a.example:1;https=b.example:2");
+}
+
+TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNone)
+{
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+    SetEnvironmentVariableW(L"http_proxy", L"");
+    SetEnvironmentVariableW(L"https_proxy", L"http://me:a;b=c@proxy:1/");
+    SetEnvironmentVariableW(L"no_proxy", L"Inside.example, .lan,10.1.2.3");
+    ProxyConfiguration proxy;
+    ASSERT_TRUE(GetUserProxyConfiguration(proxy));
+    EXPECT_EQ(proxy.proxy, L"https=me:a%3Bb%3Dc@proxy:1");
+    for (const wchar_t* host :
+         {L"inside.example", L"a.inside.example", L"a.lan", L"10.1.2.3", L"localhost", L"127.0.0.2"})
+        EXPECT_TRUE(proxy.IsDirectHost(host)) << host;
+    for (const wchar_t* host : {L"notinside.example", L"example", L"plan", L"110.1.2.3", L"127.example"})
+        EXPECT_FALSE(proxy.IsDirectHost(host)) << host;
 }
 
 TEST(Network, EscapedNamesComeBack)

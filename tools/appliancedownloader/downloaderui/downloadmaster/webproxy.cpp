@@ -14,26 +14,17 @@
 
 namespace {
 
-constexpr std::wstring_view HttpEntry = L"http=";
-
-// The settings may name one proxy, or a list with one for each scheme: "http=one:8080;https=two:8080".
-std::wstring ChooseEntry(const std::wstring& proxies)
+// The settings name one proxy for all schemes, or a list: "http=one:8080;https=two:8080". Empty: none for this scheme.
+std::wstring ChooseEntry(const std::wstring& proxies, const std::wstring& scheme)
 {
-    std::wstring chosen;
-    for (const std::wstring& piece : SplitString(proxies, L";", SplitSkipEmpty)) {
-        const std::wstring entry = Trim(piece);
-        if (entry.starts_with(HttpEntry))
-            return entry.substr(HttpEntry.size());
-        if (chosen.empty())
-            chosen = entry.substr(entry.find(L'=') + 1); // npos + 1 is 0: an entry without a scheme is taken whole
+    const std::wstring label = scheme + L'=';
+    for (const std::wstring& entry : SplitString(proxies, L";", SplitSkipEmpty)) {
+        if (entry.starts_with(label))
+            return entry.substr(label.size());
+        if (entry.find(L'=') == entry.npos)
+            return entry;
     }
-    return chosen;
-}
-
-std::wstring_view WithoutScheme(std::wstring_view address)
-{
-    const size_t separator = address.find(L"://");
-    return separator == address.npos ? address : address.substr(separator + 3);
+    return {};
 }
 
 std::wstring_view WithoutUser(std::wstring_view address)
@@ -53,10 +44,8 @@ void SetCredentials(web::web_proxy& proxy, std::wstring_view address)
     proxy.set_credentials({Utf8FromWide(UnescapeUrlText(user)), Utf8FromWide(UnescapeUrlText(password))});
 }
 
-std::optional<web::web_proxy> ProxyFromText(const std::wstring& text)
+std::optional<web::web_proxy> ProxyFromText(const std::wstring& address)
 {
-    const std::wstring entry = ChooseEntry(text);
-    const std::wstring_view address = WithoutScheme(entry);
     const std::wstring_view server = WithoutUser(address);
     LOG(DBG, L"Proxy:" << server);
     try {
@@ -72,10 +61,10 @@ std::optional<web::web_proxy> ProxyFromText(const std::wstring& text)
     return std::nullopt;
 }
 
-web::web_proxy ChooseProxy(const ProxyConfiguration& settings)
+web::web_proxy ChooseProxy(const ProxyConfiguration& settings, const std::wstring& scheme)
 {
-    if (!settings.proxy.empty())
-        return ProxyFromText(settings.proxy).value_or(web::web_proxy(web::web_proxy::disabled));
+    if (const std::wstring entry = ChooseEntry(settings.proxy, scheme); !entry.empty())
+        return ProxyFromText(entry).value_or(web::web_proxy(web::web_proxy::disabled));
     if (settings.autoDetect) {
         LOG(DBG, L"Proxy: use_auto_discover");
         return web::web_proxy::use_auto_discovery;
@@ -85,6 +74,12 @@ web::web_proxy ChooseProxy(const ProxyConfiguration& settings)
 }
 
 } // namespace
+
+struct CWebProxy::Proxies {
+    ProxyConfiguration settings;
+    web::web_proxy http;
+    web::web_proxy https;
+};
 
 CWebProxy* CWebProxy::GetInstance()
 {
@@ -97,13 +92,16 @@ void CWebProxy::InitProxy()
     TraceScope trace(DBG, L"CWebProxy::InitProxy");
     ProxyConfiguration settings;
     HRX hr = GetUserProxyConfiguration(settings);
-    auto proxy = std::make_shared<const web::web_proxy>(ChooseProxy(settings));
+    auto proxies = std::make_shared<const Proxies>(
+        Proxies{settings, ChooseProxy(settings, L"http"), ChooseProxy(settings, L"https")});
     std::lock_guard lock(m_mutex);
-    m_proxy.swap(proxy);
+    m_proxies.swap(proxies);
 }
 
-web::web_proxy CWebProxy::GetProxy() const
+web::web_proxy CWebProxy::GetProxy(const web::uri& address) const
 {
     std::lock_guard lock(m_mutex);
-    return m_proxy ? *m_proxy : web::web_proxy();
+    if (!m_proxies || m_proxies->settings.IsDirectHost(WideFromUtf8(address.host())))
+        return web::web_proxy::disabled;
+    return address.scheme() == "https" ? m_proxies->https : m_proxies->http;
 }
