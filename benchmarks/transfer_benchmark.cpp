@@ -1,6 +1,7 @@
 // How fast a package comes in over the loopback interface: the transfer of its fragments against curl, aria2c and plain
 // copying, and the whole job against hashing the image once. Everything is measured turn by turn in one run, so that
-// the ratios hold on any machine. Needs the packages curl and aria2. "--https" encrypts; a number sets the rounds.
+// the ratios hold on any machine. Needs the packages curl and aria2. "--https" encrypts, "--job" measures only
+// the whole job, and a number sets the rounds.
 
 #include "common/errorhandling/errorhandling.h"
 #include "platform/files.h"
@@ -8,7 +9,7 @@
 #include "tests/samplesite/samplepackage.h"
 #include "tests/samplesite/samplesite.h"
 #include "tools/appliancedownloader/common/cryptohash.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 
@@ -21,6 +22,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <fstream>
 #include <functional>
 #include <iostream>
@@ -41,7 +43,7 @@ std::string FragmentName(unsigned number)
     return name;
 }
 
-// The site runs in a process of its own, so that its work does not count as ours. It lives until it is destroyed.
+// The site runs in a process of its own, so that its work does not count as ours.
 class SiteProcess {
 public:
     SiteProcess(const std::filesystem::path& folder, bool encrypted)
@@ -147,27 +149,20 @@ void FetchWithAria2(const std::string& address, const std::filesystem::path& fol
         " --input-file=" + (folder / "list").string());
 }
 
+struct SilentObserver final : DownloadObserver {
+    void OnStarted(uint64_t) override {}
+    void OnProgress(uint64_t, bool) override {}
+};
+
 // From the download list to the checked image, as a front end does it.
 void DownloadPackage(const std::string& address, const std::filesystem::path& folder)
 {
-    CDownloadMaster engine(Workers, L"Work", L"Progress.xml", L"TransferBenchmark", L"TransferBenchmark");
-    const auto check = [](bool succeeded) {
-        if (!succeeded)
-            throw std::runtime_error("the download failed");
-    };
-    const auto waitFor = [&](auto&& isDone) {
-        while (!isDone()) {
-            check(!engine.HasError());
-            engine.WaitForNews(250);
-        }
-    };
-    engine.Initialize(WideFromUtf8(address), L"/DownloadList.zip", PathFromLocal(folder.string()),
-                      DownloadMode::Appliance);
-    check(engine.StartDownload());
-    waitFor([&] { return engine.IsDownloadCompleted(); });
-    engine.StartCheckResult();
-    waitFor([&] { return engine.IsResultChecked(); });
-    engine.Cancel(true);
+    DownloadParams params;
+    params.DestFolder = PathFromLocal(folder.string());
+    params.ListURL = WideFromUtf8(address + "DownloadList.zip");
+    SilentObserver observer;
+    if (DownloadJob(params).Run(observer, std::chrono::milliseconds(250)) != DownloadOutcome::Completed)
+        throw std::runtime_error("the download failed");
 }
 
 struct Contestant {
@@ -207,19 +202,22 @@ void MeasureTransfer(Contestant& contestant, const std::string& address, const s
     std::filesystem::remove_all(folder);
 }
 
-void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
+// Replaces the site's package.
+SamplePackage MakePackage(const std::filesystem::path& root, unsigned fragments)
 {
     SamplePackage package;
     package.imageSize = FragmentCount * FragmentSize;
-    package.fragmentSize = FragmentSize;
+    package.fragmentSize = package.imageSize / fragments;
+    std::filesystem::remove_all(root / package.folder);
     MakeSamplePackage(root, package);
-    sync(); // else the first contestant pays for writing it out
-    const SiteProcess site(root, encrypted);
-    if (encrypted)
-        setenv("SSL_CERT_FILE", site.GetCertificate().c_str(), 1);
-    const std::string address = site.GetAddress() + package.folder + "/";
-    InitializeTransferThread();
+    sync(); // otherwise the first round pays for writing it out
+    return package;
+}
 
+void CompareTransfers(const std::filesystem::path& root, const std::string& siteAddress, int rounds)
+{
+    const SamplePackage package = MakePackage(root, FragmentCount);
+    const std::string address = siteAddress + package.folder + "/";
     Contestant contestants[] = {{"DownloadManager", FetchWithWorkers},
                                 {"curl --parallel", FetchWithCurl},
                                 {"aria2c", FetchWithAria2},
@@ -227,18 +225,9 @@ void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
                                      Run("cp " + (root / package.folder / "fragment-*").string() + " " +
                                          folder.string());
                                  }}};
-    std::vector<double> jobTimes;
-    std::vector<double> hashTimes;
-    const std::filesystem::path folder = root / "fetched";
-    for (int round = 0; round < rounds; ++round) {
+    for (int round = 0; round < rounds; ++round)
         for (Contestant& contestant : contestants)
-            MeasureTransfer(contestant, address, folder);
-        std::filesystem::create_directory(folder);
-        jobTimes.push_back(Measure([&] { DownloadPackage(address, folder); }));
-        const std::wstring image = PathFromLocal((folder / package.imageName).string());
-        hashTimes.push_back(Measure([&] { Crypto::CalculateFileHashString(image, true); }));
-        std::filesystem::remove_all(folder);
-    }
+            MeasureTransfer(contestant, address, root / "fetched");
 
     printf("%u fragments of %llu MiB, %u at a time, median of %d rounds\n", FragmentCount,
            static_cast<unsigned long long>(FragmentSize >> 20), Workers, rounds);
@@ -246,8 +235,46 @@ void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
         printf("%-16s %6.0f MiB/s   DownloadManager is %.2f times as fast\n", contestant.name,
                double(package.imageSize >> 20) / Median(contestant.times),
                MedianRatio(contestant.times, contestants[0].times));
-    printf("the whole job: %.2f s, %.2f times as long as hashing the image once\n", Median(jobTimes),
-           MedianRatio(jobTimes, hashTimes));
+}
+
+void CompareJobWithHashing(const std::filesystem::path& root, const std::string& siteAddress, unsigned fragments,
+                           int rounds)
+{
+    const SamplePackage package = MakePackage(root, fragments);
+    const std::filesystem::path folder = root / "fetched";
+    const std::wstring image = PathFromLocal((folder / package.imageName).string());
+    std::vector<double> jobTimes;
+    std::vector<double> processorTimes;
+    std::vector<double> hashTimes;
+    for (int round = 0; round < rounds; ++round) {
+        std::filesystem::create_directory(folder);
+        const std::clock_t start = std::clock();
+        jobTimes.push_back(Measure([&] { DownloadPackage(siteAddress + package.folder + "/", folder); }));
+        processorTimes.push_back(double(std::clock() - start) / CLOCKS_PER_SEC);
+        hashTimes.push_back(Measure([&] { Crypto::CalculateFileHashString(image, true); }));
+        std::filesystem::remove_all(folder);
+    }
+    printf("the whole job, %4u fragments: %.2f s (processor %.2f s), %.2f times as long as hashing the image once\n",
+           fragments, Median(jobTimes), Median(processorTimes), MedianRatio(jobTimes, hashTimes));
+}
+
+struct Options {
+    bool encrypted = false;
+    bool jobOnly = false;
+    int rounds = 5;
+};
+
+void Compare(const std::filesystem::path& root, const Options& options)
+{
+    const SiteProcess site(root, options.encrypted);
+    if (options.encrypted)
+        setenv("SSL_CERT_FILE", site.GetCertificate().c_str(), 1);
+    InitializeTransferThread();
+
+    if (!options.jobOnly)
+        CompareTransfers(root, site.GetAddress(), options.rounds);
+    for (const unsigned fragments : {64, 1024, 8192})
+        CompareJobWithHashing(root, site.GetAddress(), fragments, options.rounds);
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     printf("peak memory of this process: %lld MiB\n", static_cast<long long>(usage.ru_maxrss) / 1024);
@@ -257,13 +284,14 @@ void Compare(const std::filesystem::path& root, bool encrypted, int rounds)
 
 int main(int argc, char** argv)
 {
-    bool encrypted = false;
-    int rounds = 5;
+    Options options;
     for (int i = 1; i < argc; ++i)
         if (std::string(argv[i]) == "--https")
-            encrypted = true;
+            options.encrypted = true;
+        else if (std::string(argv[i]) == "--job")
+            options.jobOnly = true;
         else
-            rounds = std::max(1, atoi(argv[i]));
+            options.rounds = std::max(1, atoi(argv[i]));
 
     std::string folder = (std::filesystem::temp_directory_path() / "transfer-benchmark-XXXXXX").string();
     int result = 1;
@@ -271,7 +299,7 @@ int main(int argc, char** argv)
         if (!mkdtemp(folder.data()))
             throw std::runtime_error("no temporary folder");
         setenv("XDG_CONFIG_HOME", folder.c_str(), 1); // where the engine registers an unfinished download
-        Compare(folder, encrypted, rounds);
+        Compare(folder, options);
         result = 0;
     } catch (...) {
         std::cerr << Utf8FromWide(CurrentExceptionText().description) << "\n";

@@ -3,90 +3,226 @@
 #include "common/errorhandling/errorhandling.h"
 #include "tests/downloadmaster/transferfixture.h"
 #include "tests/samplesite/samplepackage.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
+
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+using Names = std::vector<std::string>;
 
 namespace {
 
-class EngineTest : public TransferTest {
+class EngineTest : public TransferTest, public DownloadObserver {
 protected:
     EngineTest() : m_site(SiteOptions())
     {
         m_package.fragmentSize = 256 << 10;
         MakeSamplePackage(m_root / "site", m_package);
+        MakePackageList(m_root / "site", {m_package});
+        SetBaseURL(WideFromUtf8(m_site.GetAddress()));
+        m_params.DestFolder = GetTargetFolder();
+        m_params.ListURL = L"/sample/DownloadList.zip";
+        m_params.Mode = DownloadMode::Appliance;
     }
 
-    void Initialize(const std::wstring& folder)
+    void OnStarted(uint64_t) override {}
+    void OnProgress(uint64_t, bool allWritten) override
     {
-        m_engine.Initialize(WideFromUtf8(m_site.GetAddress()), L"/sample/DownloadList.zip", folder,
-                            DownloadMode::Appliance);
+        if (allWritten && m_whenAllWritten)
+            std::exchange(m_whenAllWritten, {})();
     }
 
-    // As a front end does it. False when the engine was stopped.
-    bool Download(const std::atomic<bool>& stop)
+    DownloadOutcome RunJob(DownloadJob& job) { return job.Run(*this, std::chrono::seconds(60)); }
+    DownloadOutcome Download()
     {
-        const auto waitFor = [&](auto&& isDone) {
-            while (!stop && !m_engine.HasError() && !isDone())
-                m_engine.WaitForNews(10);
-            return !stop && !m_engine.HasError();
-        };
-        if (!m_engine.StartDownload() || !waitFor([&] { return m_engine.IsDownloadCompleted(); }))
-            return false;
-        m_engine.StartCheckResult();
-        return waitFor([&] { return m_engine.IsResultChecked(); });
+        DownloadJob job(m_params);
+        return RunJob(job);
     }
 
-    std::vector<std::string> FilesInTarget() const
+    // The text of the exception with which a job ends; empty when it throws none.
+    std::string GetRefusal()
     {
-        std::vector<std::string> names;
-        for (const auto& entry : std::filesystem::directory_iterator(m_root / "target"))
+        DownloadJob job(m_params);
+        try {
+            RunJob(job);
+            return {};
+        } catch (const HRX& error) {
+            job.Discard();
+            return Utf8FromWide(FormatErrorText(error));
+        }
+    }
+
+    // Leaves a download that has failed at its last fragment.
+    void FailOnce()
+    {
+        m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 503});
+        EXPECT_EQ(Download(), DownloadOutcome::Failed);
+        m_site.ClearFaults();
+    }
+
+    Names FilesInTarget() const
+    {
+        Names names;
+        for (const auto& entry : fs::directory_iterator(m_target))
             names.push_back(entry.path().filename());
         return names;
     }
 
+    const fs::path m_target = m_root / "target";
+    const fs::path m_work = m_target / "VelnoraDownloader";
+    const fs::path m_image = m_target / "sample.img";
     SamplePackage m_package;
     SampleSite m_site;
-    CDownloadMaster m_engine{3, L"Work", L"Progress.xml", L"Start", L"Path"};
+    DownloadParams m_params;
+    std::function<void()> m_whenAllWritten;
 };
 
-TEST_F(EngineTest, ADownloadThatCannotBeginLeavesTheLastOneAlone)
+TEST_F(EngineTest, AFinishedImageIsNeverDiscarded)
 {
-    Initialize(GetTargetFolder());
-    ASSERT_TRUE(Download(false));
-    m_engine.Cancel(true);
-    EXPECT_EQ(m_engine.GetImageName(), L"sample.img");
+    DownloadJob job(m_params);
+    ASSERT_EQ(RunJob(job), DownloadOutcome::Completed);
+    EXPECT_EQ(job.GetParams().ResultPath, L"sample.img");
+    job.Discard();
 
-    EXPECT_THROW(Initialize(GetTargetFolder() + L"\\missing"), HRX);
-    m_engine.Cancel(false);
-    EXPECT_EQ(FilesInTarget(), std::vector<std::string>{"sample.img"});
+    m_params.DestFolder += L"\\missing";
+    EXPECT_NE(GetRefusal().find("The folder cannot be found: " + (m_target / "missing").string()), std::string::npos);
+    EXPECT_EQ(FilesInTarget(), Names{"sample.img"});
 }
 
-TEST_F(EngineTest, CanBePausedAndCancelledAtAnyMoment)
+TEST_F(EngineTest, CanBeStoppedAndDiscardedAtAnyMoment)
 {
+    m_site.AddFault("*/fragment-0016", {Fault::Kind::Stall, 1000});
     m_site.AddFault("*/fragment-*", {Fault::Kind::Slow, 10 << 20});
     for (int round = 0; round < 30; ++round) {
         SCOPED_TRACE(round);
-        Initialize(GetTargetFolder());
-        std::atomic<bool> stop = false;
-        std::thread download([&] { Download(stop); });
+        DownloadJob job(m_params);
+        if (round % 5 == 0)
+            job.RequestStop();
+        std::thread download([&] { EXPECT_EQ(RunJob(job), DownloadOutcome::Stopped); });
         std::this_thread::sleep_for(std::chrono::milliseconds(round * 7 % 60));
-        const bool pause = round % 3 != 2;
-        if (pause)
-            m_engine.Pause();
-        else
-            m_engine.Cancel(false);
-        stop = true;
+        job.RequestStop();
         download.join();
-        if (!pause) {
-            EXPECT_EQ(FilesInTarget(), std::vector<std::string>{});
-            EXPECT_EQ(CRunManager().GetProgressPath(L"Path"), L"");
+        EXPECT_EQ(job.GetErrorMessage(), L"");
+        if (round % 3 == 2) {
+            job.Discard();
+            EXPECT_EQ(FilesInTarget(), Names{});
+            EXPECT_FALSE(FindPausedDownload());
         }
-        EXPECT_FALSE(m_engine.HasError());
     }
     m_site.ClearFaults();
-    Initialize(GetTargetFolder());
-    EXPECT_TRUE(Download(false));
-    m_engine.Cancel(true);
-    EXPECT_EQ(FilesInTarget(), std::vector<std::string>{"sample.img"});
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+    EXPECT_EQ(FilesInTarget(), Names{"sample.img"});
+}
+
+TEST_F(EngineTest, ResumesOnlyFromAWorkingFolder)
+{
+    FailOnce();
+    const std::optional<DownloadParams> paused = FindPausedDownload();
+    ASSERT_TRUE(paused);
+    EXPECT_EQ(paused->DestFolder + paused->ResultPath, PathFromLocal(m_image.string()));
+    EXPECT_EQ(paused->Mode, DownloadMode::Appliance);
+
+    // The registry now names a folder of the user's that happens to hold a progress file.
+    const DownloadNames names = DownloadNames::FromResources();
+    fs::copy(m_work, m_target / "documents");
+    CRunManager().SetProgressPath(names.progressPathValue, GetTargetFolder() + L"\\documents\\");
+    EXPECT_FALSE(FindPausedDownload());
+    CDownloadMaster engine(1, names);
+    EXPECT_THROW(engine.Initialize(L"", L"", L"", DownloadMode::Setup), HRX);
+    engine.Cancel(false);
+    EXPECT_FALSE(fs::is_empty(m_target / "documents"));
+
+    m_params = *paused;
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+    EXPECT_EQ(m_site.CountRequests("*/DownloadList.zip"), 1);
+}
+
+TEST_F(EngineTest, WritesAndDeletesNothingThroughALink)
+{
+    const fs::path documents = m_target / "documents";
+    fs::create_directory(documents);
+    WriteFileText(documents / "letter", "mine");
+
+    fs::create_directory_symlink(documents, m_work);
+    EXPECT_NE(GetRefusal().find(m_work.string() + ". It is a link"), std::string::npos);
+    fs::remove(m_work);
+    fs::create_symlink(documents / "letter", m_image);
+    EXPECT_NE(GetRefusal().find(m_image.string() + ". It is a link"), std::string::npos);
+    fs::remove(m_image);
+
+    fs::create_directory(m_work);
+    for (const char* name : {"DowloadProgress.xml", "DowloadProgress.xml.bak", "DownloadList.xml", "fragment-0001"})
+        fs::create_symlink(documents / "letter", m_work / name);
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+    EXPECT_EQ(ReadTarget("documents/letter"), "mine");
+}
+
+TEST_F(EngineTest, RefusesTheWorkingFolderOfAnotherUser)
+{
+    constexpr uid_t Stranger = 54321;
+    fs::create_directory(m_work);
+    if (chown(m_work.c_str(), Stranger, Stranger) != 0)
+        GTEST_SKIP() << "needs the right to change owners";
+    EXPECT_NE(GetRefusal().find("another user"), std::string::npos);
+    EXPECT_TRUE(fs::exists(m_work));
+    ASSERT_EQ(chown(m_target.c_str(), Stranger, Stranger), 0); // as on a disk that gives all files one owner
+    EXPECT_EQ(GetRefusal(), "");
+}
+
+TEST_F(EngineTest, NoticesAnImageChangedByAnotherProgram)
+{
+    const std::pair<std::function<void()>, DownloadOutcome> cases[] = {
+        {[&] { std::fstream(m_image).write("bad", 3); }, DownloadOutcome::Failed},
+        {[&] {
+             WriteFileText(m_target / "other", std::string(m_package.imageSize, 'x'));
+             fs::rename(m_target / "other", m_image);
+         },
+         DownloadOutcome::Failed},
+        {[&] { fs::permissions(m_image, fs::perms::owner_all); }, DownloadOutcome::Completed},
+    };
+    m_site.AddFault("*/fragment-0016", {Fault::Kind::Slow, 1 << 20}); // meanwhile the start of the image is hashed
+    for (const auto& [change, outcome] : cases) {
+        fs::remove_all(m_work);
+        fs::remove(m_image);
+        m_whenAllWritten = change;
+        EXPECT_EQ(Download(), outcome);
+    }
+}
+
+TEST_F(EngineTest, FetchesFragmentsWithAnyPlainName)
+{
+    m_package.fragmentPrefix = "a[1] #%20+ü";
+    MakeSamplePackage(m_root / "site", m_package);
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+}
+
+TEST_F(EngineTest, ThePackageListIsFetchedUntilItIsUsable)
+{
+    PackageListPreload preload;
+    m_site.AddFault("/PackageList.xml", {Fault::Kind::Wrong, 1, 1});
+    EXPECT_THROW(preload.Load(false), HRX);
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_TRUE(preload.Load(false));
+        EXPECT_EQ(preload.GetLists().at(0).at(0).GetMode(), DownloadMode::Appliance);
+    }
+    EXPECT_EQ(m_site.CountRequests("/PackageList.xml"), 2);
+}
+
+TEST_F(EngineTest, ARefusedCertificateRulesHttpOutForLaterAttempts)
+{
+    std::optional<SampleSite> site(SiteOptions(true));
+    const std::string address = site->GetAddress();
+    SetBaseURL(WideFromUtf8(address));
+    PackageListPreload preload;
+    EXPECT_FALSE(preload.Load(false));
+
+    const auto port = uint16_t(std::stoi(address.substr(address.rfind(':') + 1)));
+    site.emplace(SampleSite::Options{m_root / "site", port, false});
+    EXPECT_FALSE(preload.Load(false));
+    EXPECT_EQ(site->CountRequests("*"), 0);
+    EXPECT_TRUE(PackageListPreload().Load(false)) << "without the refusal, http is tried";
 }
 
 } // namespace

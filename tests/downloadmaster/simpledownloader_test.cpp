@@ -2,7 +2,8 @@
 
 #include "common/errorhandling/results.h"
 #include "tests/downloadmaster/transferfixture.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/memorygrowthguard.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <sys/resource.h>
 
@@ -72,7 +73,7 @@ TEST_F(TransferTest, TellsFailuresApart)
 
         CSimpleDownloader downloader;
         EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
-        EXPECT_EQ(HRESULT_CODE(MakeResult(ErrorOf(downloader))), expected.code);
+        EXPECT_EQ(ErrorOf(downloader), expected.code);
         EXPECT_FALSE(downloader.IsCanceled());
         EXPECT_EQ(ReadTarget(TargetName), expected.keepsOldFile ? "old" : "");
     }
@@ -80,7 +81,7 @@ TEST_F(TransferTest, TellsFailuresApart)
     site.ClearFaults();
     CSimpleDownloader tooSmall(BodySize - 1);
     EXPECT_FALSE(tooSmall.DownloadFile(FileUrl(site), GetTargetFolder()));
-    EXPECT_EQ(HRESULT_CODE(MakeResult(ErrorOf(tooSmall))), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+    EXPECT_EQ(ErrorOf(tooSmall), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
     EXPECT_EQ(ReadTarget(TargetName), "");
 
     CSimpleDownloader missing;
@@ -95,7 +96,49 @@ TEST_F(TransferTest, HeadersThatNeverEndDoNotFillTheMemory)
     site.AddFault("*", {Fault::Kind::Endless});
     CSimpleDownloader downloader;
     EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
-    EXPECT_EQ(HRESULT_CODE(MakeResult(ErrorOf(downloader))), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+    EXPECT_EQ(ErrorOf(downloader), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+}
+
+TEST_F(TransferTest, MemoryThatIsNotForHeadersEndsNoTransfer)
+{
+    SetTransferTimeout(std::chrono::seconds(60));
+    constexpr size_t LargeSize = 300 << 20;
+    WriteFileText(m_root / "site/large", "");
+    std::filesystem::resize_file(m_root / "site/large", LargeSize);
+    SampleSite site(SiteOptions());
+    site.AddFault("/large", {Fault::Kind::OneChunk});
+
+    MemoryGrowthGuard otherRequest; // still waits for its headers
+    CSimpleDownloader downloader(LargeSize);
+    EXPECT_TRUE(downloader.DownloadFile(FileUrl(site, "large"), GetTargetFolder(),
+                                        [&](uint64_t, uint64_t) { EXPECT_FALSE(otherRequest.IsLimitExceeded()); }));
+    EXPECT_EQ(std::filesystem::file_size(m_root / "target/large"), LargeSize);
+
+    // Memory taken by another thread, as a window takes it. The loop waits for the HTTP library to become idle.
+    std::chrono::nanoseconds busyTime;
+    bool exceeded = false;
+    do {
+        busyTime = GetTransferThreadTime();
+        MemoryGrowthGuard guard;
+        guard.IsLimitExceeded();
+        const std::string pictures(LargeSize, 'x');
+        exceeded = guard.IsLimitExceeded();
+        EXPECT_EQ(pictures.back(), 'x');
+    } while (GetTransferThreadTime() != busyTime);
+    EXPECT_FALSE(exceeded);
+}
+
+TEST_F(TransferTest, AcceptsAddressesThatAreNotEscaped)
+{
+    SampleSite site(SiteOptions());
+    for (const std::string& start : {std::string("/"), site.GetAddress()}) {
+        site.ClearFaults();
+        site.AddFault("/a *", {Fault::Kind::Redirect, 302, 0, start + "file one.bin?key=a|b&part[0]=%41#x#y"});
+        CSimpleDownloader downloader;
+        EXPECT_TRUE(downloader.DownloadFile(FileUrl(site, "a [1]"), GetTargetFolder()));
+        EXPECT_TRUE(ReadTarget("a [1]") == m_body);
+    }
+    EXPECT_EQ(EscapeAddress(L"http://[::1]:80/a[1]?u=http://b"), "http://[::1]:80/a%5B1%5D?u=http://b");
 }
 
 TEST_F(TransferTest, TellsUnreachableServersApart)
@@ -123,7 +166,7 @@ TEST_F(TransferTest, RefusesNamesThatLeaveTheFolder)
     for (const std::string name : {"", "..", "a/..%2Fescaped", "..%5C..%5Cescaped", "%2Ftmp%2Fescaped", "a%3Fb"}) {
         CSimpleDownloader downloader;
         EXPECT_FALSE(downloader.DownloadFile(FileUrl(site, name), GetTargetFolder())) << name;
-        EXPECT_EQ(ErrorOf(downloader), uint32_t(E_INVALIDARG)) << name;
+        EXPECT_EQ(ErrorOf(downloader), ERROR_INVALID_PARAMETER) << name;
     }
     EXPECT_EQ(site.CountRequests("*"), 0);
 }
@@ -154,7 +197,7 @@ TEST_F(TransferTest, NamesARefusedCertificate)
     EXPECT_EQ(ErrorOf(refused), ERROR_WINHTTP_SECURE_FAILURE);
     EXPECT_TRUE(refused.IsCertificateRefused());
 
-    // A server that does not encrypt at all has refused nothing.
+    // A server that does not encrypt at all has no certificate to refuse.
     SampleSite plain(SiteOptions());
     CSimpleDownloader unencrypted;
     EXPECT_FALSE(unencrypted.DownloadFile(L"https" + FileUrl(plain).substr(4), GetTargetFolder()));
@@ -200,7 +243,7 @@ TEST_F(TransferTest, ReportsADiskThatTakesNoMore)
 
     CSimpleDownloader downloader;
     EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
-    EXPECT_EQ(ErrorOf(downloader), uint32_t(HRESULT_FROM_WIN32(ERROR_FILE_TOO_LARGE)));
+    EXPECT_EQ(ErrorOf(downloader), ERROR_FILE_TOO_LARGE);
     EXPECT_FALSE(std::filesystem::exists(m_root / "target" / TargetName));
 
     setrlimit(RLIMIT_FSIZE, &previous);

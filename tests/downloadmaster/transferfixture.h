@@ -51,13 +51,14 @@ protected:
         return WideFromUtf8(site.GetAddress() + name);
     }
 
+    // An HTTP status as it is; a transfer error without its HRESULT facility.
     static uint32_t ErrorOf(const CSimpleDownloader& downloader)
     {
         uint32_t code = 0;
         std::wstring text;
         downloader.GetLastError(code, text);
         EXPECT_EQ(code == 0, text.empty());
-        return code;
+        return HRESULT_FACILITY(MakeResult(code)) == FACILITY_WIN32 ? HRESULT_CODE(MakeResult(code)) : code;
     }
 
     const std::filesystem::path m_root = std::filesystem::temp_directory_path() / "transfer";

@@ -80,7 +80,7 @@ TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
     const Case cases[] = {
         {"unknown package", UnknownGuid, "target", "", {}, "ERROR Package not found: "},
         {"no GUID", "a\x1b[1m", "target", "", {}, "ERROR A value that was passed to the operation is not valid"},
-        {"no such folder", guid, "target/missing/deeper", "", {}, "ERROR The folder cannot be found"},
+        {"no such folder", guid, "target/missing/deeper", "", {}, "ERROR The folder cannot be found: /"},
         {"image cannot be made", guid, "taken", "", {}, "ERROR Access is denied. "},
         {"no package list", guid, "target", "/PackageList.xml", {Fault::Kind::Status, 404}, "ERROR Error 404: "},
         {"broken package list", guid, "target", "/PackageList.xml", {Fault::Kind::Wrong, 1}, "ERROR "},
@@ -103,7 +103,7 @@ TEST_F(ProgramTest, EveryFailureEndsInOneLineThatSaysWhy)
         EXPECT_FALSE(Contains(result.errors + result.output, "\x1b")) << "a code for the terminal";
         EXPECT_TRUE(result.output.ends_with('\n')) << "on a terminal the error must begin a line";
     }
-    // What a failed run has left is no obstacle to the next.
+    // The files left by a failed run do not hinder the next run.
     m_site->ClearFaults();
     EXPECT_EQ(Download().exitCode, 0);
     ExpectImage(m_packages[0]);
@@ -133,10 +133,10 @@ TEST_F(ProgramTest, GivesUpEncryptionOnlyWhereThereIsNone)
     m_environment[0] = "GS_WebConfig_BaseURL=" + untrusted.GetAddress();
     const ProgramResult refused = Download();
     EXPECT_EQ(refused.exitCode, 255);
-    EXPECT_TRUE(refused.errors.starts_with("ERROR Error 12175: ")) << refused.errors;
+    EXPECT_TRUE(refused.errors.starts_with("ERROR Error 2147954575: ")) << refused.errors;
 }
 
-TEST_F(ProgramTest, ShowsItsUsageOnlyWhenAsked)
+TEST_F(ProgramTest, ShowsItsUsageWhenAskedAndAfterAMistake)
 {
     const auto run = [&](const std::string& argument) {
         return ProgramRun({"DownloadManager", argument}, m_environment, m_root).Wait();
@@ -148,7 +148,8 @@ TEST_F(ProgramTest, ShowsItsUsageOnlyWhenAsked)
     for (const char* const wrong : {"folder", "-x"}) {
         const ProgramResult result = run(wrong);
         EXPECT_EQ(result.exitCode, 255);
-        EXPECT_EQ(result.output + result.errors, "");
+        EXPECT_EQ(result.output, "");
+        EXPECT_TRUE(result.errors.starts_with("ERROR ") && Contains(result.errors, "Usage:")) << result.errors;
     }
 }
 
@@ -180,7 +181,7 @@ TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
             requests.push_back(m_site->CountRequests("*/" + name));
 
         const auto run = Start(m_packages[0].guid, m_target);
-        // Ever longer: a busy machine may need more time to get anywhere.
+        // The time grows, because a busy machine may need longer to make progress.
         const std::chrono::milliseconds life(random() % (400 + 20 * unsigned(kills)));
         const auto end = std::chrono::steady_clock::now() + life;
         while (run->IsRunning() && std::chrono::steady_clock::now() < end)
@@ -197,7 +198,7 @@ TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
     }
     EXPECT_GT(kills, 3);
     constexpr int Workers = 3;
-    EXPECT_LE(m_site->CountRequests("*/fragment-*"), 48 + kills * Workers); // only what was on its way
+    EXPECT_LE(m_site->CountRequests("*/fragment-*"), 48 + kills * Workers); // only fragments that were in transit
     ExpectImage(m_packages[0]);
 }
 
@@ -230,9 +231,36 @@ TEST_F(ProgramTest, ANewVersionOfThePackageIsNoticedAfterAFailure)
     ExpectImage(m_packages[0]);
 }
 
-TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGoodAndMended)
+TEST_F(ProgramTest, WrittenFragmentsSurviveANewList)
+{
+    Offer({{.leadingZeros = 8192}});
+    m_environment.push_back("GS_WebConfig_ThreadCount=1");
+    m_site->AddFault("*/fragment-0004", {Fault::Kind::Status, 410});
+    EXPECT_EQ(Download().exitCode, 255);
+    m_site->ClearFaults();
+    Offer({{.imageSize = 5 << 20, .leadingZeros = 8192}}); // begins with the same four fragments
+    EXPECT_EQ(Download().exitCode, 0);
+    ExpectImage(m_packages[0]);
+    EXPECT_EQ(m_site->CountRequests("*/DownloadList.zip"), 2);
+    EXPECT_EQ(m_site->CountRequests("*/fragment-000[123]"), 3);
+}
+
+TEST_F(ProgramTest, TakesFoldersAsTheSystemDoes)
 {
     Offer({{}});
+    fs::create_directory(m_target / "below");
+    fs::create_directory_symlink(m_target / "below", m_root / "link");
+    for (const std::string& folder : {"/" + m_target.string(), (m_root / "link/..").string()}) {
+        SCOPED_TRACE(folder);
+        EXPECT_EQ(Download(m_packages[0].guid, folder).exitCode, 0);
+        ExpectImage(m_packages[0]);
+        fs::remove(m_target / "sample.img");
+    }
+}
+
+TEST_F(ProgramTest, AnImageThatWentBadIsNeverCalledGoodAndMended)
+{
+    Offer({{.leadingZeros = 8192}});
     m_environment.push_back("GS_WebConfig_ThreadCount=1"); // the last fragment stalls when the others are written
     m_site->AddFault("*/fragment-0004", {Fault::Kind::Stall, 1000});
     const auto interrupted = Start(m_packages[0].guid, m_target);
@@ -262,7 +290,7 @@ TEST_F(ProgramTest, ADeletedImageIsNoticedAndMadeAgain)
     fs::remove(m_target / "sample.img");
     const ProgramResult result = run->Wait();
     EXPECT_EQ(result.exitCode, 255);
-    EXPECT_TRUE(Contains(result.errors, "cannot be found")) << result.errors;
+    EXPECT_TRUE(Contains(result.errors, "cannot be found: " + (m_target / "sample.img").string())) << result.errors;
 
     EXPECT_EQ(Download().exitCode, 0);
     ExpectImage(m_packages[0]);

@@ -35,7 +35,7 @@ std::vector<char*> Pointers(const std::vector<std::string>& texts)
 } // namespace
 
 ProgramRun::ProgramRun(const std::vector<std::string>& arguments, const std::vector<std::string>& environment,
-                       const std::filesystem::path& scratch)
+                       const std::filesystem::path& scratch, const std::filesystem::path& program)
     : m_scratch(scratch)
 {
     std::vector<std::string> variables = environment;
@@ -47,11 +47,11 @@ ProgramRun::ProgramRun(const std::vector<std::string>& arguments, const std::vec
     constexpr int Flags = O_WRONLY | O_CREAT | O_TRUNC;
     posix_spawn_file_actions_addopen(&files, STDOUT_FILENO, (scratch / "output").c_str(), Flags, 0600);
     posix_spawn_file_actions_addopen(&files, STDERR_FILENO, (scratch / "errors").c_str(), Flags, 0600);
-    const int error = posix_spawn(&m_process, DOWNLOAD_MANAGER, &files, nullptr, Pointers(arguments).data(),
+    const int error = posix_spawn(&m_process, program.c_str(), &files, nullptr, Pointers(arguments).data(),
                                   Pointers(variables).data());
     posix_spawn_file_actions_destroy(&files);
     if (error != 0)
-        throw std::system_error(error, std::generic_category(), DOWNLOAD_MANAGER);
+        throw std::system_error(error, std::generic_category(), program);
 }
 
 ProgramRun::~ProgramRun()

@@ -21,7 +21,7 @@ struct ProgramResult {
 class ProgramRun {
 public:
     ProgramRun(const std::vector<std::string>& arguments, const std::vector<std::string>& environment,
-               const std::filesystem::path& scratch);
+               const std::filesystem::path& scratch, const std::filesystem::path& program = DOWNLOAD_MANAGER);
     ~ProgramRun(); // kills what still runs
 
     void Kill();
@@ -48,7 +48,7 @@ protected:
     ProgramResult Download() { return Download(m_packages.front().guid, m_target); }
 
     void ExpectImage(const SamplePackage& package) const; // complete and alone in the target folder
-    std::vector<std::string> WrittenFragments() const;    // as the progress file tells
+    std::vector<std::string> WrittenFragments() const;    // according to the progress file
 
     const std::filesystem::path m_root;
     const std::filesystem::path m_target;

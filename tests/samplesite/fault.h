@@ -7,9 +7,9 @@
 struct Fault {
     enum class Kind {
         None,
-        Status,   // answers with the status `value` and a short text
+        Status,   // responds with the status `value` and a short text
         Redirect, // to `location`, with the status `value`
-        Garbage,  // answers something that is not HTTP
+        Garbage,  // sends something that is not HTTP
         Endless,  // sends headers until the client gives up
         Short,    // closes the connection after `value` bytes of the body
         Reset,    // the same, with a reset
@@ -17,11 +17,12 @@ struct Fault {
         Wrong,    // changes the byte at the offset `value`
         Slow,     // sends `value` bytes a second
         Chunked,  // no length in advance; closes the connection after `value` bytes when that is not 0
+        OneChunk, // no length in advance, and the whole body in one chunk
     };
 
     Kind kind = Kind::None;
     uint64_t value = 0;
-    int times = 0; // so many requests meet it; 0: all
+    int times = 0; // how many requests get the fault; 0: all
     std::string location = {};
 };
 

@@ -21,10 +21,11 @@ Serves a package until it is ended by Ctrl+C or SIGTERM.
   --https             with a certificate of its own, made now
   --image-mib N       size of the image, 200 when not given
   --fragment-mib N    size of its fragments, 8 when not given
+  --assortment        offers further, smaller packages of both kinds
   --fault PATH KIND VALUE TIMES
                       PATH may hold * and ?; TIMES 0 means always; KIND is one of
                       status CODE, garbage 0, endless 0, short BYTES, reset BYTES, stall BYTES,
-                      wrong OFFSET, slow BYTES-PER-SECOND, chunked BYTES
+                      wrong OFFSET, slow BYTES-PER-SECOND, chunked BYTES, onechunk 0
 )";
 
 struct PlannedFault {
@@ -35,6 +36,7 @@ struct PlannedFault {
 struct Settings {
     SampleSite::Options site;
     SamplePackage package;
+    bool assortment = false;
     std::vector<PlannedFault> faults;
 };
 
@@ -68,6 +70,7 @@ private:
 Settings ReadSettings(Arguments arguments)
 {
     Settings settings;
+    settings.package.title = "Sample appliance";
     settings.package.imageSize = 200 << 20;
     settings.package.fragmentSize = 8 << 20;
     while (!arguments.AtEnd()) {
@@ -80,6 +83,8 @@ Settings ReadSettings(Arguments arguments)
             settings.package.imageSize = arguments.Number() << 20;
         else if (option == "--fragment-mib")
             settings.package.fragmentSize = std::max<uint64_t>(1, arguments.Number()) << 20;
+        else if (option == "--assortment")
+            settings.assortment = true;
         else if (option == "--fault") {
             PlannedFault planned{arguments.Text(), {}};
             planned.fault.kind = FaultKindFromName(arguments.Text());
@@ -113,12 +118,46 @@ private:
     std::filesystem::path m_path;
 };
 
+std::vector<SamplePackage> MakeAssortment(const std::filesystem::path& site)
+{
+    constexpr struct {
+        const char* type;
+        const char* title;
+        const char* imageName;
+        uint64_t mebibytes;
+    } offers[] = {
+        {"Setup", "Orvantis Server 12.4 (64-bit)", "server-12.4.iso", 120},
+        {"Setup", "Orvantis Server 12.3 (64-bit)", "server-12.3.iso", 48},
+        {"Setup", "Orvantis Server 11.8, long-term support", "server-11.8.iso", 48},
+        {"Setup", "Orvantis Agent 12.4", "agent-12.4.iso", 24},
+        {"Setup", "Orvantis Agent 12.3", "agent-12.3.iso", 24},
+        {"Setup", "Orvantis Command-line Tools 12.4", "tools-12.4.iso", 8},
+        {"Appliance", "Orvantis Virtual Appliance 12.4", "appliance-12.4.img", 120},
+    };
+    std::vector<SamplePackage> packages;
+    for (const auto& [type, title, imageName, mebibytes] : offers) {
+        const std::string number = std::to_string(packages.size());
+        packages.push_back({.guid = "{6F1C7F0A-3B0E-4E53-9B52-00000000000" + number + "}",
+                            .type = type,
+                            .folder = "package" + number,
+                            .imageName = imageName,
+                            .imageSize = mebibytes << 20,
+                            .title = title});
+        MakeSamplePackage(site, packages.back());
+    }
+    return packages;
+}
+
 void Serve(Settings settings, const sigset_t& endSignals)
 {
     const TemporaryFolder folder;
     settings.site.folder = folder.GetPath();
     MakeSamplePackage(folder.GetPath(), settings.package);
-    MakePackageList(folder.GetPath(), {settings.package});
+    std::vector<SamplePackage> packages;
+    if (settings.assortment)
+        packages = MakeAssortment(folder.GetPath());
+    packages.push_back(settings.package);
+    MakePackageList(folder.GetPath(), packages);
 
     SampleSite site(settings.site);
     for (const PlannedFault& planned : settings.faults)

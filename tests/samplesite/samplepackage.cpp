@@ -96,12 +96,15 @@ public:
 private:
     void WriteFragment(uint64_t position, uint64_t size)
     {
-        char name[32];
-        snprintf(name, sizeof(name), "fragment-%04u", ++m_count);
+        char number[16];
+        snprintf(number, sizeof(number), "%04u", ++m_count);
+        const std::string name = m_package.fragmentPrefix + number;
         std::ofstream file(m_folder / name, std::ios::binary);
         Md5Hash hash;
         for (uint64_t written = 0; written < size;) {
             m_content.Fill(m_block);
+            if (written == 0)
+                std::fill_n(m_block.begin(), m_package.leadingZeros / sizeof(m_block[0]), 0);
             const size_t length = size_t(std::min<uint64_t>(size - written, m_block.size() * sizeof(m_block[0])));
             file.write(reinterpret_cast<const char*>(m_block.data()), std::streamsize(length));
             hash.Add(m_block.data(), length);
@@ -111,7 +114,7 @@ private:
         file.close();
         if (!file)
             throw std::runtime_error("cannot write " + (m_folder / name).string());
-        m_fragments += std::string("<n n=\"") + name + "\" t=\"Fragment\">" + Attribute("Name", name) +
+        m_fragments += "<n n=\"" + name + "\" t=\"Fragment\">" + Attribute("Name", name) +
                        Attribute("Hash", TakeDigest(hash)) + Attribute("Size", size) + Attribute("FilePos", position) +
                        "</n>";
     }
@@ -149,7 +152,7 @@ void MakePackageList(const std::filesystem::path& site, const std::vector<Sample
     std::ofstream file(site / "PackageList.xml", std::ios::binary);
     file << "<nr><n n=\"Packages\" t=\"PackageList\">";
     for (const SamplePackage& package : packages)
-        file << "<n n=\"" << package.guid << "\" t=\"" << package.type << "\">" << Attribute("Name", package.imageName)
+        file << "<n n=\"" << package.guid << "\" t=\"" << package.type << "\">" << Attribute("Name", package.title.empty() ? package.imageName : package.title)
              << Attribute("Location", "/" + package.folder + "/DownloadList.zip") << "</n>";
     file << "</n></nr>";
 }

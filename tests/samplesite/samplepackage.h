@@ -15,6 +15,9 @@ struct SamplePackage {
     uint64_t imageSize = 4 << 20;
     uint64_t fragmentSize = 1 << 20;
     uint64_t seed = 1;
+    std::string fragmentPrefix = "fragment-";
+    uint64_t leadingZeros = 0;  // bytes at the start of every fragment; at most 256 KiB
+    std::string title = {};     // in the package list; without one, the image's name
     std::string imageHash = {}; // filled when the package is made
 };
 

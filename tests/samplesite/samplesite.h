@@ -2,7 +2,7 @@
 // Serves the files of a folder on 127.0.0.1, over HTTP or HTTPS, and makes the faults it is asked for. Fast enough to
 // measure clients with: a thread for each connection, and files go to the socket without passing through this program.
 //
-// It also answers as a proxy would for http addresses: the host in the request is not looked at.
+// It also works as a proxy for http addresses, because it ignores the host in a request.
 
 #include "tests/samplesite/fault.h"
 
@@ -53,13 +53,13 @@ private:
     int m_listener = -1;
     uint16_t m_port = 0;
     std::thread m_acceptor;
-    std::list<std::unique_ptr<SiteConnection>> m_connections; // the acceptor's, and the destructor's after it
+    std::list<std::unique_ptr<SiteConnection>> m_connections; // used by the acceptor thread, then by the destructor
 
     struct PlannedFault {
         std::string pattern;
         Fault fault;
     };
-    mutable std::mutex m_mutex; // for what follows
+    mutable std::mutex m_mutex; // guards the members below
     std::vector<PlannedFault> m_faults;
     std::map<std::string, int> m_requests;
 };

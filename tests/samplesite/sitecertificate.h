@@ -1,5 +1,5 @@
 #pragma once
-// A certificate for 127.0.0.1 that nobody has signed, made when the site starts.
+// A self-signed certificate for 127.0.0.1, created when the site starts.
 
 #include <openssl/ssl.h>
 
@@ -13,7 +13,7 @@ public:
     SiteCertificate& operator=(const SiteCertificate&) = delete;
 
     SSL_CTX* GetContext() const { return m_context; }
-    const std::filesystem::path& GetFile() const { return m_file; } // PEM; goes with this object
+    const std::filesystem::path& GetFile() const { return m_file; } // PEM; deleted with this object
 
 private:
     SSL_CTX* m_context = nullptr;

@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr uint64_t UsualChunkSize = 100'000;
+
 class OpenFile {
 public:
     explicit OpenFile(const std::filesystem::path& path) : m_file(open(path.c_str(), O_RDONLY | O_CLOEXEC)) {}
@@ -114,7 +116,7 @@ bool SiteConnection::Answer(SiteStream& stream, const std::string& request)
     if (path.find("..") != path.npos || !file.IsFile())
         return SendText(stream, "404 Not Found");
     const uint64_t size = file.GetSize();
-    const bool chunked = fault.kind == Fault::Kind::Chunked;
+    const bool chunked = fault.kind == Fault::Kind::Chunked || fault.kind == Fault::Kind::OneChunk;
     return stream.Write("HTTP/1.1 200 OK\r\nContent-Type: application/octet-stream\r\n" +
                         (chunked ? "Transfer-Encoding: chunked" : "Content-Length: " + std::to_string(size)) +
                         "\r\n\r\n") &&
@@ -154,7 +156,9 @@ bool SiteConnection::SendBody(SiteStream& stream, int file, uint64_t size, const
     case Fault::Kind::Slow:
         return SendSlowly(stream, file, size, fault.value);
     case Fault::Kind::Chunked:
-        return SendChunked(stream, file, size, fault.value == 0 ? size : before);
+        return SendChunked(stream, file, size, fault.value == 0 ? size : before, UsualChunkSize);
+    case Fault::Kind::OneChunk:
+        return SendChunked(stream, file, size, size, size);
     default:
         return stream.SendFile(file, 0, size);
     }
@@ -162,22 +166,21 @@ bool SiteConnection::SendBody(SiteStream& stream, int file, uint64_t size, const
 
 bool SiteConnection::SendSlowly(SiteStream& stream, int file, uint64_t size, uint64_t bytesPerSecond)
 {
-    constexpr int piecesPerSecond = 20;
-    const uint64_t piece = std::max<uint64_t>(1, bytesPerSecond / piecesPerSecond);
-    for (uint64_t sent = 0; sent < size; sent += piece) {
-        if (!stream.SendFile(file, sent, std::min(piece, size - sent)))
+    constexpr int blocksPerSecond = 20;
+    const uint64_t block = std::max<uint64_t>(1, bytesPerSecond / blocksPerSecond);
+    for (uint64_t sent = 0; sent < size; sent += block) {
+        if (!stream.SendFile(file, sent, std::min(block, size - sent)))
             return false;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1000 / piecesPerSecond));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1000 / blocksPerSecond));
     }
     return true;
 }
 
-bool SiteConnection::SendChunked(SiteStream& stream, int file, uint64_t size, uint64_t end)
+bool SiteConnection::SendChunked(SiteStream& stream, int file, uint64_t size, uint64_t end, uint64_t chunkSize)
 {
-    constexpr uint64_t piece = 100'000;
-    for (uint64_t sent = 0; sent < end; sent += piece) {
+    for (uint64_t sent = 0; sent < end; sent += chunkSize) {
         char length[32];
-        const uint64_t next = std::min(piece, end - sent);
+        const uint64_t next = std::min(chunkSize, end - sent);
         snprintf(length, sizeof(length), "%llx\r\n", static_cast<unsigned long long>(next));
         if (!stream.Write(length) || !stream.SendFile(file, sent, next) || !stream.Write("\r\n"))
             return false;
@@ -191,7 +194,7 @@ void SiteConnection::WaitForClient() const
     poll(&gone, 1, -1);
 }
 
-// Dissolving the association sends a reset, and the socket stays ours to close.
+// Dissolving the association sends a reset, and leaves the descriptor open.
 void SiteConnection::Reset() const
 {
     const sockaddr nowhere{AF_UNSPEC, {}};

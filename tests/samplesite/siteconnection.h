@@ -1,5 +1,5 @@
 #pragma once
-// One client of a sample site, served on a thread of its own until it goes or the object does.
+// One client of a sample site, served on a thread of its own until it disconnects or this object is destroyed.
 
 #include "tests/samplesite/fault.h"
 
@@ -22,12 +22,12 @@ public:
 
 private:
     void Run();
-    // All answer false when the connection is over.
+    // All return false when the connection is over.
     bool Answer(SiteStream& stream, const std::string& request);
     bool SendText(SiteStream& stream, const std::string& status, const std::string& header = {});
     bool SendBody(SiteStream& stream, int file, uint64_t size, const Fault& fault);
     bool SendSlowly(SiteStream& stream, int file, uint64_t size, uint64_t bytesPerSecond);
-    bool SendChunked(SiteStream& stream, int file, uint64_t size, uint64_t end);
+    bool SendChunked(SiteStream& stream, int file, uint64_t size, uint64_t end, uint64_t chunkSize);
     void WaitForClient() const;
     void Reset() const;
 

@@ -58,9 +58,9 @@ std::vector<std::byte> ComputeFileHash(const std::wstring& path, const std::atom
 {
     const FileHandle file(
         CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL));
-    HRX hr = file.IsValid();
+    CheckFileCall(file.IsValid(), path);
     uint64_t size = 0;
-    hr = GetFileSizeEx(file.Get(), &size);
+    HRX hr = GetFileSizeEx(file.Get(), &size);
     return ComputeHash(file.Get(), size, cancel);
 }
 

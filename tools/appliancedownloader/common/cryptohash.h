@@ -18,7 +18,7 @@ constexpr uint32_t CALG_MD5 = 32771;
 template <uint32_t Algorithm>
 class cryptohash_t;
 
-// Digests data piece by piece: begin, update any number of times, finalize; then it may begin again. A call out of turn
+// Hashes data block by block: begin, update any number of times, finalize; then it may begin again. A call out of order
 // throws E_UNEXPECTED.
 template <>
 class cryptohash_t<CALG_MD5> {

@@ -1,51 +1,42 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
 
-#include "common/datacompressor/ziparchive.h"
-#include "common/datalayer/nodefiles.h"
 #include "common/errorhandling/errorhandling.h"
-#include "common/errorhandling/globalsettings.h"
-#include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/plainfilename.h"
+#include "tools/appliancedownloader/common/cryptohash.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
 
 #include <algorithm>
 #include <malloc.h>
 
 namespace {
 
-constexpr UINT ProgressFileString = 236;
-constexpr UINT WorkingFolderString = 237;
-constexpr UINT RunOnceString = 238;
-constexpr UINT ProgressPathString = 239;
-
-constexpr wchar_t ListArchiveName[] = L"DownloadList.zip";
-constexpr wchar_t ListFileName[] = L"DownloadList.xml";
-
-std::wstring WithSeparator(std::wstring folder)
+// Empty when the registry names no paused download, or a folder that is not a working folder.
+std::wstring FindPausedDestFolder(const DownloadNames& names)
 {
-    AppendTrailingSeparator(folder);
-    return folder;
+    return WorkingFolder::GetDestFolderOf(CRunManager().GetProgressPath(names.progressPathValue), names.workingFolder);
 }
 
-// A site may move to another host or protocol between two runs; the path tells which package it is.
-std::wstring GetURLPath(const std::wstring& url)
+std::multiset<uint64_t> GetMissingPositions(const Package& package)
 {
-    const size_t host = url.find(L"://");
-    const size_t path = host == url.npos ? url.npos : url.find(L'/', host + 3);
-    return path == url.npos ? std::wstring() : url.substr(path);
+    std::multiset<uint64_t> positions;
+    for (const Fragment& fragment : package.GetFragments())
+        if (fragment.GetState() != FragmentState::Written)
+            positions.insert(fragment.GetPosition());
+    return positions;
 }
 
 } // namespace
 
-CDownloadMaster::CDownloadMaster(uint8_t threadCount, std::wstring workingSubfolder, std::wstring progressFileName,
-                                 std::wstring runOnceValueName, std::wstring progressPathValueName)
+DownloadNames DownloadNames::FromResources()
+{
+    return {LoadStringResource(StringId::WorkingFolderName), LoadStringResource(StringId::ProgressFileName),
+            LoadStringResource(StringId::RunOnceValueName), LoadStringResource(StringId::ProgressPathValueName)};
+}
+
+CDownloadMaster::CDownloadMaster(uint8_t threadCount, DownloadNames names)
     : m_threadCount(std::max<uint8_t>(threadCount, 1))
-    , m_workingSubfolder(std::move(workingSubfolder))
-    , m_progressFileName(std::move(progressFileName))
-    , m_runOnceValueName(std::move(runOnceValueName))
-    , m_progressPathValueName(std::move(progressPathValueName))
+    , m_names(std::move(names))
 {
 }
 
@@ -64,209 +55,94 @@ void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring
     LOG(DBG, L"DownloadMode: " << int32_t(mode));
 
     std::lock_guard lock(m_runMutex);
-    m_queue = std::make_shared<FragmentQueue>();
-    m_error.Clear();
-    m_imageIsWrong = false;
-    m_listIsDoubtful = false;
-    m_stop = false;
+    if (m_folder)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
     m_mode = mode;
-    // If this fails, a Cancel must find nothing of an earlier download to remove.
-    m_progress.Open({});
-    m_workingFolder.clear();
-
-    std::wstring workingFolder = destFolder.empty() ? CRunManager().GetProgressPath(m_progressPathValueName)
-                                                    : WithSeparator(GetFullPath(destFolder)) + m_workingSubfolder;
-    LOG(DBG, L"Temp directory:" << workingFolder);
-    if (!IsDirectory(workingFolder)) {
-        LOG(DBG, L"Create directory:" << workingFolder);
-        HRX hr = CreateDirectoryW(workingFolder.c_str());
-    }
-    m_workingFolder = WithSeparator(std::move(workingFolder));
-    m_progress.Open(m_workingFolder + m_progressFileName);
+    m_folder =
+        WorkingFolder::Open(destFolder.empty() ? FindPausedDestFolder(m_names) : destFolder, m_names.workingFolder);
+    m_list.workingFolder = m_folder.GetPath();
+    m_list.progressFileName = m_names.progressFile;
 
     std::wstring location = listURL;
     if (baseURL.empty() || destFolder.empty()) {
         LOG(DBG, L"Load from progress...");
-        const HVNodePtr progress = LoadXML(m_workingFolder + m_progressFileName);
+        const Package progress = Package::LoadXML(m_list.GetProgressPath());
         if (!progress)
             ThrowHR(E_INVALIDARG);
-        location = progress.GetStringAttribute(L"ListURL");
+        location = progress.GetListURL();
     }
-    // The destination is where the working folder lies, whatever a progress file says.
-    m_destFolder = GetFolderOfPath(m_workingFolder.substr(0, m_workingFolder.size() - 1));
-
     // A base URL ends in a slash and a relative location begins with one.
-    m_listURL = location.starts_with(L"http") ? location : baseURL.substr(0, baseURL.size() - 1) + location;
-    const size_t lastSlash = m_listURL.rfind(L'/');
-    if (lastSlash == m_listURL.npos)
+    m_list.url = location.starts_with(L"http") ? location : baseURL.substr(0, baseURL.size() - 1) + location;
+    if (m_list.url.find(L'/') == m_list.url.npos)
         ThrowHR(E_INVALIDARG);
-    m_fragmentBaseURL = m_listURL.substr(0, lastSlash + 1);
-    LOG(DBG, L"Base URL:" << m_fragmentBaseURL << L" List URL:" << m_listURL << L" DestFolder:" << m_destFolder);
-
-    while (m_threads.size() < m_threadCount)
-        m_threads.emplace_back(&CDownloadMaster::ProcessThread, this, m_queue);
+    LOG(DBG, L"Base URL:" << GetFolderOfPath(m_list.url) << L" List URL:" << m_list.url << L" DestFolder:"
+                          << GetDestFolder());
 }
 
 bool CDownloadMaster::StartDownload()
 {
     TraceScope trace(DBG, L"CDownloadMaster::StartDownload");
     std::lock_guard lock(m_runMutex);
-    if (m_stop)
+    if (!m_folder || m_state.progress.GetPackage())
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
+    if (m_state.stop)
         return false;
 
-    HVNodePtr root = LoadProgress();
-    if (!root || root.GetLongAttributeOr(L"State", 0) == int32_t(PackageState::ListDoubtful))
-        root = FetchList();
-    if (!root || m_stop)
+    const Package saved = LoadSavedList(m_list);
+    if (saved && saved.GetState() != PackageState::ListDoubtful) {
+        StartWorkers(saved, IsImageThere(saved));
+        return !m_state.stop;
+    }
+
+    Package fetched = FetchList(m_list, m_state);
+    if (!fetched || m_state.stop)
         return false;
-    root.SetStringAttribute(L"ListURL", m_listURL);
-    root.SetStringAttribute(L"DestFolder", m_destFolder);
-    m_progress.SetRoot(root);
-
-    m_imageWasThere = m_image.Open(GetImagePath(), GetImageSize());
-    ForEachFragment(root, [this](HVNodePtr& fragment) { PrepareFragment(fragment); });
-    m_progress.Save();
-    if (m_stop)
-        return false;
-
-    malloc_trim(0); // reading a long list has taken several times the memory that it keeps
-
-    CRunManager().AddStart(m_runOnceValueName);
-    CRunManager().SetProgressPath(m_progressPathValueName, m_workingFolder);
-    QueueFragments();
-    return true;
+    fetched.SetMode(m_mode);
+    const bool sameImage = saved && saved.GetImageName() == fetched.GetImageName();
+    if (sameImage)
+        fetched.InheritProgress(saved);
+    StartWorkers(fetched, IsImageThere(fetched) || (sameImage && IsImageThere(saved)));
+    return !m_state.stop;
 }
 
-HVNodePtr CDownloadMaster::LoadProgress() const
+// A file of another size is not the one that an earlier run wrote.
+bool CDownloadMaster::IsImageThere(const Package& package) const
 {
-    const std::wstring path = m_workingFolder + m_progressFileName;
-    if (!FileExists(path))
-        return {};
-    try {
-        const HVNodePtr progress = LoadXML(path);
-        std::wstring listURL;
-        if (progress && progress.TryGetStringAttribute(L"ListURL", listURL) &&
-            GetURLPath(listURL) == GetURLPath(m_listURL)) {
-            CheckNames(progress);
-            return progress;
-        }
-        LOG(WARN, L"The progress file belongs to another package: " << listURL);
-    } catch (const HRX& error) {
-        LogFailed(L"CDownloadMaster::LoadProgress", error);
-    }
-    return {};
-}
-
-HVNodePtr CDownloadMaster::FetchList()
-{
-    // Leftovers of another package must not pass for this one's list.
-    DeleteFileW((m_workingFolder + ListArchiveName).c_str());
-    DeleteFileW((m_workingFolder + ListFileName).c_str());
-
-    CSimpleDownloader downloader;
-    if (!downloader.DownloadFileEx(m_listURL, m_workingFolder, m_stop)) {
-        SetErrorInfo(downloader);
-        return {};
-    }
-    UnZip(m_workingFolder + ListArchiveName, m_workingFolder);
-
-    HVNodePtr list = LoadXML(m_workingFolder + ListFileName);
-    if (!list) {
-        SetError(HRES(E_UNEXPECTED));
-        return {};
-    }
-    CheckNames(list);
-    ForEachFragment(list, [](HVNodePtr& fragment) { SetFragmentState(fragment, FragmentState::Missing); });
-    list.SetLongAttribute(L"State", int32_t(PackageState::ListLoaded));
-    list.SetLongAttribute(L"DownloadMode", int32_t(m_mode));
-    return list;
-}
-
-void CDownloadMaster::UnZip(const std::wstring& archive, const std::wstring& folder)
-{
-    TraceScope trace(DBG, L"CDownloadMaster::UnZip");
-    LOG(DBG, L"File:" << archive << L" Dest folder:" << folder);
-    HRX hr = DataCompressor::ZipArchive(archive.c_str()).ExtractAll(folder.c_str(), true);
-}
-
-void CDownloadMaster::SetErrorInfo(const CSimpleDownloader& downloader)
-{
-    TraceScope trace(DBG, L"CDownloadMaster::SetErrorInfo");
-    if (downloader.IsCanceled())
-        return;
-    uint32_t code = 0;
-    std::wstring text;
-    downloader.GetLastError(code, text);
-    SetError(MakeResult(code), text);
-}
-
-// The names come from the network and become names of files. Each fragment needs one of its own.
-void CDownloadMaster::CheckNames(const HVNodePtr& root) const
-{
-    const auto check = [this](const std::wstring& name, bool isUnique) {
-        if (IsPlainFileName(name) && !name.starts_with(m_progressFileName) && isUnique)
-            return;
-        LOG(ERR, L"Refused file name in the download list: " << name);
-        ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
-    };
-    check(root.GetStringAttribute(L"ImageName"), true);
-    std::set<std::wstring> names;
-    ForEachFragment(root, [&](HVNodePtr& fragment) {
-        const auto [name, isNew] = names.insert(fragment.GetStringAttribute(L"Name"));
-        check(*name, isNew);
-    });
-}
-
-// Decides what of an earlier run still counts. Errors never do: a new start is a new chance.
-void CDownloadMaster::PrepareFragment(HVNodePtr& fragment)
-{
-    fragment.RemoveAttribute(L"ErrorsCount");
-    const FragmentState state = GetFragmentState(fragment);
-    const std::wstring path = GetFragmentPath(fragment);
-    if (state == FragmentState::Written && m_imageWasThere) {
-        m_progress.DeleteAfterSave(path); // a crash may have come before that
-        return;
-    }
-    // A crash may have come before the progress was saved, and a power cut may have left less in the file than was
-    // there: whatever looks complete is checked again.
     uint64_t size = 0;
-    const bool hasFile = GetFileSizeByPath(path.c_str(), &size) != FALSE;
-    const bool wasDownloaded = state == FragmentState::Downloaded || state == FragmentState::Verified;
-    const bool looksComplete = hasFile && (wasDownloaded || size == fragment.GetULongLongAttribute(L"Size"));
-    SetFragmentState(fragment, looksComplete ? FragmentState::Downloaded : FragmentState::Missing);
+    return GetFileSizeByPath((GetDestFolder() + package.GetImageName()).c_str(), &size) &&
+           size == package.GetImageSize();
 }
 
-void CDownloadMaster::QueueFragments()
+void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
 {
-    std::vector<HVNodePtr> fragments;
-    std::multiset<uint64_t> missing;
-    ForEachFragment(m_progress.GetRoot(), [&](HVNodePtr& fragment) {
-        if (GetFragmentState(fragment) == FragmentState::Written)
-            return;
-        missing.insert(fragment.GetULongLongAttribute(L"FilePos"));
-        fragments.push_back(fragment);
-    });
-    m_missingFragments = fragments.size();
-    m_digest.Start(GetImagePath(), GetImageSize(), std::move(missing));
-    for (HVNodePtr& fragment : fragments)
-        m_queue->Push(std::move(fragment));
+    package.SetListURL(m_list.url);
+    package.SetDestFolder(GetDestFolder());
+    m_state.progress.Open(m_list.GetProgressPath(), package);
+
+    const uint64_t imageSize = package.GetImageSize();
+    m_state.image.Open(GetDestFolder() + package.GetImageName(), imageSize);
+    m_workers.Prepare({GetFolderOfPath(m_list.url), m_folder.GetPath(), imageSize, imageWasThere},
+                      package.GetFragments());
+    m_state.progress.Save();
+    malloc_trim(0); // parsing a long list took several times the memory that the list keeps
+
+    // Also after a stop request: a download that has a progress file must be found again.
+    CRunManager().AddStart(m_names.runOnceValue);
+    CRunManager().SetProgressPath(m_names.progressPathValue, m_folder.GetPath());
+
+    m_state.digest.Start(m_state.image.GetPath(), imageSize, GetMissingPositions(package));
+    m_workers.Start(m_threadCount);
 }
 
 bool CDownloadMaster::IsDownloadCompleted()
 {
     TraceScope trace(DBG2, L"CDownloadMaster::IsDownloadCompleted");
-    HVNodePtr root = m_progress.GetRoot();
-    if (!root)
-        return false;
-    bool allWritten = true;
-    ForEachFragment(root, [&](HVNodePtr& fragment) {
-        allWritten = allWritten && GetFragmentState(fragment) == FragmentState::Written;
-    });
+    const bool allWritten = m_workers.AreAllWritten();
     if (allWritten) {
-        root.SetLongAttribute(L"State", int32_t(PackageState::AllWritten));
-        m_progress.Save();
-    } else if (m_progress.HasUnsavedSteps()) {
-        m_progress.SaveWhenDue();
+        m_state.progress.GetPackage().SetState(PackageState::AllWritten);
+        m_state.progress.Save();
+    } else if (m_state.progress.HasUnsavedSteps()) {
+        m_state.progress.SaveWhenDue();
     }
     return allWritten;
 }
@@ -274,55 +150,33 @@ bool CDownloadMaster::IsDownloadCompleted()
 uint64_t CDownloadMaster::GetDownloadedSize() const
 {
     TraceScope trace(DBG2, L"CDownloadMaster::GetDownloadedSize");
-    uint64_t total = 0;
-    ForEachFragment(m_progress.GetRoot(), [&](HVNodePtr& fragment) {
-        if (GetFragmentState(fragment) == FragmentState::Written)
-            total += fragment.GetULongLongAttribute(L"Size");
-    });
-    return total;
+    return m_workers.GetWrittenSize();
 }
 
 bool CDownloadMaster::IsResultChecked() const
 {
-    const HVNodePtr root = m_progress.GetRoot();
-    return root && root.GetLongAttribute(L"State") == int32_t(PackageState::Verified);
+    const Package package = m_state.progress.GetPackage();
+    return package && package.GetState() == PackageState::Verified;
 }
 
 uint64_t CDownloadMaster::GetImageSize() const
 {
-    const HVNodePtr root = m_progress.GetRoot();
-    return root ? root.GetULongLongAttribute(L"ImageSize") : 0;
+    const Package package = m_state.progress.GetPackage();
+    return package ? package.GetImageSize() : 0;
 }
 
 std::wstring CDownloadMaster::GetImageName() const
 {
-    const HVNodePtr root = m_progress.GetRoot();
-    return root ? root.GetStringAttribute(L"ImageName") : std::wstring();
-}
-
-std::wstring CDownloadMaster::GetImagePath() const
-{
-    const std::wstring name = GetImageName();
-    return name.empty() ? name : m_destFolder + name;
-}
-
-std::wstring CDownloadMaster::GetDestFolder() const
-{
-    return m_destFolder;
-}
-
-std::wstring CDownloadMaster::GetListURL() const
-{
-    return m_listURL;
+    const Package package = m_state.progress.GetPackage();
+    return package ? package.GetImageName() : std::wstring();
 }
 
 void CDownloadMaster::StartCheckResult()
 {
     TraceScope trace(DBG, L"CDownloadMaster::StartCheckResult");
     std::lock_guard lock(m_runMutex);
-    if (m_stop)
-        return;
-    m_threads.emplace_back(&CDownloadMaster::CheckResultThread, this);
+    if (!m_state.stop && !m_checkThread.joinable())
+        m_checkThread = std::thread(&CDownloadMaster::CheckResultThread, this);
 }
 
 void CDownloadMaster::CheckResultThread()
@@ -330,88 +184,57 @@ void CDownloadMaster::CheckResultThread()
     TraceScope trace(DBG, L"CDownloadMaster::CheckResultThread");
     try {
         CheckImage();
-        TellNews();
+        m_state.wakeUp.Signal();
     } catch (...) {
         const HRES error = ReportCurrentException();
         LogFailed(L"CDownloadMaster::CheckResultThread", error);
-        SetError(error);
+        m_state.SetError(error);
     }
 }
 
 void CDownloadMaster::CheckImage()
 {
-    const std::optional<std::wstring> calculated = m_digest.Wait();
-    if (!calculated || m_stop)
+    std::optional<std::wstring> calculated = m_state.digest.Wait();
+    if (calculated && m_state.image.WasChangedByOthers()) {
+        LOG(WARN, L"Another program may have changed the image; hashing it again");
+        calculated = Crypto::CalculateFileHashString(m_state.image.GetPath(), true, &m_state.stop);
+    }
+    if (!calculated || m_state.stop)
         return;
-    HVNodePtr root = m_progress.GetRoot();
-    const std::wstring expected = root.GetStringAttribute(L"ImageHash");
+    Package package = m_state.progress.GetPackage();
+    const std::wstring expected = package.GetImageHash();
     LOG(DBG, L"Calculated result file hash:" << *calculated << L" Etalon:" << expected);
     if (*calculated != expected) {
         m_imageIsWrong = true;
-        m_listIsDoubtful = true;
+        m_state.listIsDoubtful = true;
         ThrowHR(HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR));
     }
     LOG(DBG, L"Hash checked!");
-    root.SetLongAttribute(L"State", int32_t(PackageState::Verified));
+    package.SetState(PackageState::Verified);
 }
 
-void CDownloadMaster::SetError(HRESULT code, const std::wstring& text)
+void CDownloadMaster::RequestStop()
 {
-    m_error.Set(code, text);
-    TellNews();
-}
-
-void CDownloadMaster::SetError(const HRES& error)
-{
-    SetError(error.GetCode(), FormatErrorText(error, ErrorTextDescriptionOnly));
-}
-
-void CDownloadMaster::FlushImage()
-{
-    try {
-        m_image.Flush();
-    } catch (const HRX& error) {
-        SetError(error);
-        throw;
-    }
-}
-
-void CDownloadMaster::TellNews()
-{
-    {
-        std::lock_guard lock(m_newsMutex);
-        m_news = true;
-    }
-    m_newsChanged.notify_all();
-}
-
-void CDownloadMaster::WaitForNews(uint32_t milliseconds)
-{
-    std::unique_lock lock(m_newsMutex);
-    m_newsChanged.wait_for(lock, std::chrono::milliseconds(milliseconds), [this] { return m_news; });
-    m_news = false;
+    m_state.stop = true;
+    m_state.wakeUp.Signal();
 }
 
 void CDownloadMaster::Shutdown()
 {
     TraceScope trace(DBG, L"CDownloadMaster::Shutdown");
-    m_stop = true;
+    RequestStop();
     std::lock_guard lock(m_runMutex);
     StopThreads();
-    if (m_progress.HasUnsavedSteps())
-        m_progress.TrySave();
+    if (m_state.progress.HasUnsavedSteps())
+        m_state.progress.TrySave();
 }
 
 void CDownloadMaster::StopThreads()
 {
-    if (m_queue) {
-        m_queue->Close();
-        m_queue->Clear();
-    }
-    m_digest.Stop();
-    for (std::thread& thread : m_threads)
-        thread.join();
-    m_threads.clear();
+    m_state.digest.Stop();
+    m_workers.Stop();
+    if (m_checkThread.joinable())
+        m_checkThread.join();
 }
 
 void CDownloadMaster::Pause()
@@ -423,77 +246,57 @@ void CDownloadMaster::Pause()
 void CDownloadMaster::Cancel(bool keepResult)
 {
     TraceScope trace(DBG, L"CDownloadMaster::Cancel");
-    m_stop = true;
-    m_progress.Discard();
+    RequestStop();
+    m_state.progress.Discard();
     std::lock_guard lock(m_runMutex);
     StopThreads();
-    m_image.Close();
-    CRunManager().RemoveStart(m_runOnceValueName);
-    CRunManager().RemoveProgressPath(m_progressPathValueName);
-    if (IsDirectory(m_workingFolder)) {
-        if (!m_progress.GetRoot())
-            m_progress.SetRoot(LoadProgress()); // not started again yet: only the file knows the image
-        DeleteFolderRecursive(m_workingFolder.substr(0, m_workingFolder.size() - 1));
-    }
-    if (!keepResult)
-        DeleteFileW(GetImagePath().c_str());
+    m_state.image.Close();
+    CRunManager().RemoveStart(m_names.runOnceValue);
+    CRunManager().RemoveProgressPath(m_names.progressPathValue);
+    if (!m_folder)
+        return;
+
+    Package package = m_state.progress.GetPackage();
+    if (!package)
+        package = LoadSavedList(m_list); // stopped before the start: only the progress file names the image
+    m_folder.Remove();
+    if (!keepResult && package)
+        DeleteFileW((GetDestFolder() + package.GetImageName()).c_str());
 }
 
 void CDownloadMaster::ResetErrors()
 {
     TraceScope trace(DBG, L"CDownloadMaster::ResetErrors");
-    // Every fragment was right and the image is not: the next start looks for the part that went bad.
-    const bool startOver = m_imageIsWrong.exchange(false);
-    HVNodePtr root = m_progress.GetRoot();
-    ForEachFragment(root, [&](HVNodePtr& fragment) {
-        fragment.RemoveAttribute(L"ErrorsCount");
-        if (startOver || GetFragmentState(fragment) == FragmentState::GivenUp)
-            SetFragmentState(fragment, FragmentState::Missing);
-    });
-    if (m_listIsDoubtful.exchange(false) && root)
-        root.SetLongAttribute(L"State", int32_t(PackageState::ListDoubtful));
+    // When every fragment was right and the image is not, the next start looks for the fragments that went bad.
+    const bool recheck = m_imageIsWrong.exchange(false);
+    Package package = m_state.progress.GetPackage();
+    for (Fragment& fragment : package.GetFragments()) {
+        fragment.ClearErrorCount();
+        if (recheck)
+            fragment.SetNeedsRecheck(true);
+        if (recheck || fragment.GetState() == FragmentState::GivenUp)
+            fragment.SetState(FragmentState::Missing);
+    }
+    if (m_state.listIsDoubtful.exchange(false) && package)
+        package.SetState(PackageState::ListDoubtful);
     ClearError();
-    m_progress.TrySave();
+    m_state.progress.TrySave();
 }
 
-HVNodePtr CDownloadMaster::LoadXML(const std::wstring& path)
-{
-    const std::vector<HVNodePtr> nodes = LoadNodesFromFile(path);
-    return nodes.size() == 1 ? nodes.front() : HVNodePtr();
-}
-
-bool CDownloadMaster::IsPaused(HVNodePtr& progress, const std::wstring& progressFileName,
-                               const std::wstring& progressPathValueName)
+bool CDownloadMaster::IsPaused(Package& progress, const DownloadNames& names)
 {
     TraceScope trace(DBG, L"CDownloadMaster::IsPaused");
-    const std::wstring folder = CRunManager().GetProgressPath(progressPathValueName);
-    if (folder.empty())
+    const std::wstring destFolder = FindPausedDestFolder(names);
+    if (destFolder.empty())
         return false;
-    const std::wstring path = WithSeparator(folder) + progressFileName;
+    const std::wstring path = destFolder + names.workingFolder + L'\\' + names.progressFile;
     const bool exists = FileExists(path);
     LOG(DBG, L"Progress file:" << path << (exists ? L" exist" : L" not exist"));
-    if (exists)
-        progress = LoadXML(path);
-    // The folder may have been moved, and a file has no say in where the image goes.
+    if (!exists)
+        return false;
+    progress = Package::LoadXML(path);
+    // The file does not decide where the image goes: the folder may have been moved.
     if (progress)
-        progress.SetStringAttribute(L"DestFolder",
-                                    GetFolderOfPath(folder.substr(0, folder.find_last_not_of(L"\\/") + 1)));
-    return exists;
-}
-
-std::shared_ptr<CDownloadMaster> CreateDownloadMaster()
-{
-    constexpr uint32_t DefaultThreadCount = 3;
-    const uint32_t threadCount = GetGlobalSettingNumber(L"WebConfig", L"ThreadCount", DefaultThreadCount);
-    return std::make_shared<CDownloadMaster>(uint8_t(threadCount), LoadStringResource(WorkingFolderString),
-                                             LoadStringResource(ProgressFileString), LoadStringResource(RunOnceString),
-                                             LoadStringResource(ProgressPathString));
-}
-
-std::wstring GetListsTempFolder()
-{
-    const std::wstring folder = GetTempFolder();
-    if (folder.empty())
-        HRX hr = FALSE;
-    return folder;
+        progress.SetDestFolder(destFolder);
+    return true;
 }

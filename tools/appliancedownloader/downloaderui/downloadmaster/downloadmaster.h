@@ -1,151 +1,101 @@
 #pragma once
 // The download engine: fetches the fragments of one package, checks each, assembles them into the image and checks
-// that.
+// that. Front ends use it through DownloadJob, which makes these calls:
 //
-// A front end makes one engine for a download, drives it from threads of its own and polls it:
-//
-//     Initialize, StartDownload            false: the error record says why, or it was stopped meanwhile
+//     Initialize, StartDownload                false: an error is recorded, or the engine was stopped
 //     IsDownloadCompleted, GetDownloadedSize   until everything is written, or HasError
 //     StartCheckResult, IsResultChecked        until the image is verified, or HasError
-//     Cancel(true)                             removes all traces but the image
+//     Cancel(true)                             removes everything but the image
 //
-// Pause and Cancel may come at any time from any thread but the engine's own. They end what Initialize has begun: a
-// front end that may be interrupted before that asks a flag of its own afterwards. Whatever interrupts a download, an
-// engine that is later initialised with the same folder goes on from the progress file. What fails in the calls throws
-// HRX; what fails in the engine's threads goes into the error record.
+// One engine serves one attempt: once stopped, it stays stopped. Whatever interrupts a download, a new engine with the
+// same folder resumes from the progress file. The calls throw HRX; failures in the engine's own threads go into the
+// error record.
 
-#include "common/errorhandling/results.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadprogress.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadstatus.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/errorrecord.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/fragmentqueue.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/imagedigest.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/imagefile.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadlist.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadworkers.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/workingfolder.h"
 
-#include <atomic>
-#include <condition_variable>
-#include <memory>
+#include <chrono>
 #include <mutex>
 #include <string>
 #include <thread>
-#include <vector>
 
-class CSimpleDownloader;
+// The names under which an unfinished download is stored and found again.
+struct DownloadNames {
+    static DownloadNames FromResources(); // the program's own
+
+    std::wstring workingFolder; // inside the destination
+    std::wstring progressFile;  // inside the working folder
+    std::wstring runOnceValue;
+    std::wstring progressPathValue;
+};
 
 class CDownloadMaster {
 public:
-    // The names are those of the working folder inside the destination, of the progress file in it, and of the two
-    // registry values that make an unfinished download findable. At least one worker runs, whatever the thread count.
-    CDownloadMaster(uint8_t threadCount, std::wstring workingSubfolder, std::wstring progressFileName,
-                    std::wstring runOnceValueName, std::wstring progressPathValueName);
+    CDownloadMaster(uint8_t threadCount, DownloadNames names); // a thread count of 0 means 1
     ~CDownloadMaster();
     CDownloadMaster(const CDownloadMaster&) = delete;
     CDownloadMaster& operator=(const CDownloadMaster&) = delete;
 
-    // The list URL is absolute or relative to the base URL. An empty base URL or destination folder continues the
-    // paused download that the registry knows of. After a Shutdown the engine may be initialised again.
+    // The list URL is absolute or relative to the base URL. An empty base URL or destination folder resumes the paused
+    // download. Also works on a stopped engine, so that Cancel knows what to remove.
     void Initialize(const std::wstring& baseURL, const std::wstring& listURL, const std::wstring& destFolder,
                     DownloadMode mode);
     bool StartDownload();
+    void StartCheckResult();
 
-    // Answers false, 0 and an empty name while there is no list yet.
+    // These return false, 0 and an empty name until the list is loaded.
     bool IsDownloadCompleted();
     uint64_t GetDownloadedSize() const;
     bool IsResultChecked() const;
     uint64_t GetImageSize() const;
     std::wstring GetImageName() const;
-    void StartCheckResult();
 
-    // Sleeps between two polls, but not past the moment when everything is written, the image is checked, or an error
-    // is recorded. One front end thread at a time.
-    void WaitForNews(uint32_t milliseconds);
+    // Sleeps between two polls. Returns early when everything is written, the image is checked, an error is recorded
+    // or a stop is requested. For one thread at a time.
+    void WaitForNews(std::chrono::milliseconds longest) { m_state.wakeUp.Wait(longest); }
 
-    std::wstring GetDestFolder() const; // with its trailing backslash
-    std::wstring GetListURL() const;    // absolute
+    std::wstring GetDestFolder() const { return m_folder.GetDestFolder(); } // ends in a backslash
+    std::wstring GetListURL() const { return m_list.url; }                  // absolute
 
+    // Tells all work to end, and does not wait. From any thread and at any time, also before Initialize.
+    void RequestStop();
+    bool IsStopRequested() const { return m_state.stop; }
+
+    // These stop the engine and join its threads. From any thread but the engine's own.
+    void Shutdown();
     void Pause();                 // keeps everything
     void Cancel(bool keepResult); // removes everything, or everything but the image
-    void Shutdown();              // stops the threads and waits for them
-    void ResetErrors();           // gives failed fragments a new chance; call it after Shutdown
 
-    void SetError(HRESULT code, const std::wstring& text);
-    void ClearError() { m_error.Clear(); }
-    void GetError(HRESULT& code, std::wstring& text) const { m_error.Get(code, text); }
-    bool HasError() const { return m_error.HasError(); }
+    void ResetErrors(); // lets the next attempt try the failed fragments again; call it after Shutdown
+    void SetError(HRESULT code, const std::wstring& text) { m_state.SetError(code, text); }
+    void ClearError() { m_state.error.Clear(); }
+    void GetError(HRESULT& code, std::wstring& text) const { m_state.error.Get(code, text); }
+    bool HasError() const { return m_state.error.HasError(); }
 
-    // The one top-level node of a file; an empty pointer when there is none or more than one.
-    static HVNodePtr LoadXML(const std::wstring& path);
-    // Whether a paused download lies where the registry says, and its progress.
-    static bool IsPaused(HVNodePtr& progress, const std::wstring& progressFileName,
-                         const std::wstring& progressPathValueName);
+    // Returns true when the registry names a working folder that holds a progress file, and loads that file.
+    static bool IsPaused(Package& progress, const DownloadNames& names);
 
 private:
-    using FragmentQueue = CBlockingQueue<HVNodePtr>;
-
-    HVNodePtr LoadProgress() const; // of this very package, else empty
-    HVNodePtr FetchList();
-    static void UnZip(const std::wstring& archive, const std::wstring& folder);
-    void SetErrorInfo(const CSimpleDownloader& downloader);
-    void CheckNames(const HVNodePtr& root) const;
-    void PrepareFragment(HVNodePtr& fragment);
-    void QueueFragments();
-    void SetError(const HRES& error);
-    void FlushImage();
-    void StopThreads();
-    std::wstring GetImagePath() const; // empty while there is no list
-
-    // The workers take each fragment from state to state until it stands in the image. A step answers false when the
-    // fragment has failed too often and is given up.
-    void ProcessThread(const std::shared_ptr<FragmentQueue>& queue);
-    void ProcessFragment(HVNodePtr& fragment, FragmentQueue& queue);
-    bool IsInImage(const HVNodePtr& fragment) const;
-    bool DownloadFile(HVNodePtr& fragment);
-    bool CheckHash(HVNodePtr& fragment);
-    void WriteToDestination(HVNodePtr& fragment);
-    void SetWritten(HVNodePtr& fragment);
-    // Counts an error; true when it was one too many.
-    bool ProcessError(HVNodePtr& fragment, const HRES& error, const std::wstring& text);
-    std::wstring GetFragmentPath(const HVNodePtr& fragment) const;
-
+    bool IsImageThere(const Package& package) const;
+    void StartWorkers(Package package, bool imageWasThere);
     void CheckResultThread();
     void CheckImage();
-    void TellNews();
+    void StopThreads();
 
     const uint8_t m_threadCount;
-    const std::wstring m_workingSubfolder;
-    const std::wstring m_progressFileName;
-    const std::wstring m_runOnceValueName;
-    const std::wstring m_progressPathValueName;
+    const DownloadNames m_names;
 
-    // Set by Initialize, constant while the threads run.
-    std::wstring m_listURL;
-    std::wstring m_fragmentBaseURL;
-    std::wstring m_destFolder;
-    std::wstring m_workingFolder;
+    // Set by Initialize.
+    WorkingFolder m_folder;
+    ListLocation m_list;
     DownloadMode m_mode = DownloadMode::Setup;
-    bool m_imageWasThere = false; // before this start
 
-    ErrorRecord m_error;
-    ImageFile m_image;
-    ImageDigest m_digest;
-    DownloadProgress m_progress{[this] { FlushImage(); }};
-
-    // Held by whoever starts or stops threads. Stopping sets the flag first, so that a start under way gives up.
-    std::mutex m_runMutex;
-    std::atomic<bool> m_stop = false;
+    EngineState m_state;
     std::atomic<bool> m_imageIsWrong = false;
-    std::atomic<bool> m_listIsDoubtful = false;
-    std::shared_ptr<FragmentQueue> m_queue;
-    std::vector<std::thread> m_threads;
 
-    std::atomic<size_t> m_missingFragments = 0;
-    std::mutex m_newsMutex;
-    std::condition_variable m_newsChanged;
-    bool m_news = false;
+    // Held while threads are started or stopped. Stopping sets the stop flag first, so that a running start gives up.
+    std::mutex m_runMutex;
+    DownloadWorkers m_workers{m_state};
+    std::thread m_checkThread;
 };
-
-// An engine with the program's own names and the configured number of workers.
-std::shared_ptr<CDownloadMaster> CreateDownloadMaster();
-
-// The user's own temporary folder, where the package list is kept.
-std::wstring GetListsTempFolder();

@@ -1,6 +1,5 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadprogress.h"
 
-#include "common/datalayer/nodefiles.h"
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
 
@@ -8,59 +7,27 @@
 
 namespace {
 
-// Of the time between two saves, one part in this many may be spent on saving.
-constexpr int ShareOfTime = 20;
+// The pause after a save is this many times as long as writing the file took. Flushing the image and deleting fragment
+// files do not count: that work must be done anyway, and putting it off leaves it all for the end.
+constexpr int PauseFactor = 20;
 constexpr std::chrono::seconds LongestPause(10);
 
 } // namespace
 
-FragmentState GetFragmentState(const HVNodePtr& fragment)
+void DownloadProgress::Open(const std::wstring& path, Package package)
 {
-    const int32_t state = fragment.GetLongAttributeOr(L"State", 0);
-    const bool known = state >= int32_t(FragmentState::GivenUp) && state <= int32_t(FragmentState::Written);
-    return known ? FragmentState(state) : FragmentState::Missing;
-}
-
-void SetFragmentState(HVNodePtr& fragment, FragmentState state)
-{
-    fragment.SetLongAttribute(L"State", int32_t(state));
-}
-
-void ForEachFragment(const HVNodePtr& root, const std::function<void(HVNodePtr&)>& visit)
-{
-    if (!root)
-        return;
-    root.ForEachChild([&](HVNodePtr& child) {
-        if (child.GetType() == L"Fragment")
-            visit(child);
-    });
-}
-
-void DownloadProgress::Open(const std::wstring& path)
-{
-    SetRoot({});
     {
-        std::lock_guard lock(m_obsoleteMutex);
-        m_obsoleteFiles.clear();
+        std::lock_guard lock(m_saveMutex);
+        m_path = path;
     }
-    std::lock_guard lock(m_saveMutex);
-    m_path = path;
-    m_discarded = false;
-    m_nextSave = {};
-    m_unsavedSteps = false;
+    std::lock_guard lock(m_packageMutex);
+    m_package = std::move(package);
 }
 
-HVNodePtr DownloadProgress::GetRoot() const
+Package DownloadProgress::GetPackage() const
 {
-    std::lock_guard lock(m_rootMutex);
-    return m_root;
-}
-
-void DownloadProgress::SetRoot(const HVNodePtr& root)
-{
-    HVNodePtr newRoot = root;
-    std::lock_guard lock(m_rootMutex);
-    std::swap(m_root, newRoot);
+    std::lock_guard lock(m_packageMutex);
+    return m_package;
 }
 
 void DownloadProgress::Save()
@@ -94,42 +61,44 @@ void DownloadProgress::TrySaveLocked()
 
 void DownloadProgress::SaveLocked()
 {
-    const HVNodePtr root = GetRoot();
-    if (m_discarded || !root)
+    const Package package = GetPackage();
+    if (m_discarded || !package)
         return;
 
     const Clock::time_point start = Clock::now();
     const size_t obsoleteFiles = CountObsoleteFiles();
     m_unsavedSteps = false;
+    Clock::duration writingTime{};
     try {
         const std::wstring newFile = m_path + L".bak";
-        WriteTree(newFile, root);
-        FlushImage(); // after the states were taken, before anybody can read them
+        WritePackage(newFile, package);
+        writingTime = Clock::now() - start;
+        FlushImage(); // after the states were taken, before the new file becomes visible
         const HRES replaced = FileExists(m_path) ? ReplaceFileW(m_path.c_str(), newFile.c_str(), nullptr)
                                                  : MoveFileW(newFile.c_str(), m_path.c_str());
         if (replaced.Succeeded())
             DeleteObsoleteFiles(obsoleteFiles);
-        else // the old file stands and stays true as long as every fragment's own file is kept
+        else // the old file remains correct as long as the fragment files are kept
             LogFailed(L"CDownloadMaster::SaveProgress", replaced);
     } catch (...) {
         m_unsavedSteps = true;
         throw;
     }
-    const Clock::time_point end = Clock::now();
-    m_nextSave = end + std::min<Clock::duration>((end - start) * ShareOfTime, LongestPause);
+    m_nextSave = Clock::now() + std::min<Clock::duration>(writingTime * PauseFactor, LongestPause);
 }
 
-void DownloadProgress::WriteTree(const std::wstring& path, const HVNodePtr& root)
+void DownloadProgress::WritePackage(const std::wstring& path, const Package& package)
 {
+    DeleteFileW(path.c_str()); // a leftover may be a link to another file
     try {
-        SaveNodesToFile(path, {&root, 1});
+        package.SaveXML(path);
     } catch (const HRX& error) {
         const size_t obsoleteFiles = CountObsoleteFiles();
         if (error.GetCode() != HRESULT_FROM_WIN32(ERROR_DISK_FULL) || obsoleteFiles == 0)
             throw;
-        // A crash before the next save costs these fragments. Not to go on would cost more.
+        // Frees space for the save. After a crash before the next save, these fragments may be fetched again.
         DeleteObsoleteFiles(obsoleteFiles);
-        SaveNodesToFile(path, {&root, 1});
+        package.SaveXML(path);
     }
 }
 

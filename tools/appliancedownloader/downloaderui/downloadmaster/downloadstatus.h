@@ -1,6 +1,6 @@
 #pragma once
-// What a front end knows of its download: what to fetch and where to, how far it has come, and whether it failed. Plain
-// records without a lock; copy them between threads under one of your own.
+// A front end's view of its download: source and destination, progress, and failure. The records have no lock; callers
+// that share them between threads provide one.
 
 #include <cstdint>
 #include <string>
@@ -42,8 +42,8 @@ enum class DownloadMode : int32_t {
 
 struct DownloadParams {
     std::wstring ResultPath; // file name of the image
-    std::wstring DestFolder;
-    std::wstring ListURL; // location of the download list, absolute or relative to the package list
+    std::wstring DestFolder; // in the system's form (PathFromDisplay)
+    std::wstring ListURL;    // location of the download list, absolute or relative to the package list
     std::wstring PackageGUID;
     DownloadMode Mode = DownloadMode::Setup;
 };

@@ -1,192 +1,238 @@
-// What the worker threads of the engine do with a fragment.
-
-#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadworkers.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "platform/url.h"
 #include "tools/appliancedownloader/common/cryptohash.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
+
+#include <algorithm>
 
 namespace {
 
+constexpr size_t MostExtraWorkers = 3;
 constexpr uint32_t MaximumErrors = 10;
-constexpr uint32_t TimeoutsPerError = 5; // a slow line is no broken one
+constexpr uint32_t TimeoutsPerError = 5;
 constexpr HRESULT TimeoutError = HRESULT_FROM_WIN32(ERROR_WINHTTP_TIMEOUT);
+constexpr HRESULT ChecksumError = HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR);
 
-// People know the status of a refused request by its number; everything else becomes an HRESULT.
-HRES ResultFromTransfer(uint32_t code)
-{
-    constexpr uint32_t StatusCodes = 1000;
-    return code < StatusCodes ? HRES(MakeResult(code)) : HRES(DWORD(code));
-}
-
-// A fragment that is gone or has another digest than the list says.
+// True when the fragment is gone from the site or has another digest than the list says.
 bool CastsDoubtOnList(HRESULT error)
 {
     constexpr HRESULT NotFound = MakeResult(404);
     constexpr HRESULT Gone = MakeResult(410);
-    return error == NotFound || error == Gone || error == HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR);
+    return error == NotFound || error == Gone || error == ChecksumError;
 }
 
 } // namespace
 
-void CDownloadMaster::ProcessThread(const std::shared_ptr<FragmentQueue>& queue)
+void DownloadWorkers::Prepare(Task task, std::vector<Fragment> fragments)
+{
+    m_task = std::move(task);
+    for (Fragment& fragment : fragments) {
+        fragment.ClearErrorCount();
+        fragment.SetState(GetStartState(fragment));
+        if (fragment.GetState() == FragmentState::Written) {
+            m_writtenSize += fragment.GetSize();
+            m_state.progress.DeleteAfterSave(GetPath(fragment)); // a crash may have left its file
+        } else {
+            ++m_missingFragments;
+            m_queue.Push(std::move(fragment));
+        }
+    }
+}
+
+FragmentState DownloadWorkers::GetStartState(const Fragment& fragment) const
+{
+    const FragmentState state = fragment.GetState();
+    if (state == FragmentState::Written && m_task.imageWasThere)
+        return state;
+    // A crash may have come before the progress was saved, and a power cut may have damaged the file. So every file
+    // that looks complete is hashed again.
+    uint64_t size = 0;
+    const bool hasFile = GetFileSizeByPath(GetPath(fragment).c_str(), &size) != FALSE;
+    const bool wasDownloaded = state == FragmentState::Downloaded || state == FragmentState::Verified;
+    return hasFile && (wasDownloaded || size == fragment.GetSize()) ? FragmentState::Downloaded
+                                                                    : FragmentState::Missing;
+}
+
+void DownloadWorkers::Start(uint8_t transferCount)
+{
+    m_started = true;
+    for (size_t i = 0; i < transferCount; ++i)
+        m_freeSlots.Push({});
+    const size_t threadCount = transferCount + std::min<size_t>(transferCount, MostExtraWorkers);
+    while (m_threads.size() < threadCount)
+        m_threads.emplace_back(&DownloadWorkers::ProcessThread, this);
+}
+
+void DownloadWorkers::Stop()
+{
+    m_freeSlots.Close();
+    m_queue.Close();
+    m_queue.Clear();
+    for (std::thread& thread : m_threads)
+        thread.join();
+    m_threads.clear();
+}
+
+void DownloadWorkers::ProcessThread()
 {
     TraceScope trace(DBG, L"CDownloadMaster::ProcessThread");
-    HVNodePtr fragment;
-    while (queue->Pop(fragment)) {
+    TransferSlot slot;
+    for (Fragment fragment; m_freeSlots.Pop(slot) && m_queue.Pop(fragment);) {
         try {
-            ProcessFragment(fragment, *queue);
+            const bool goOn = RunStage(&DownloadWorkers::Fetch, fragment);
+            m_freeSlots.Push(slot);
+            if (goOn)
+                RunStage(&DownloadWorkers::Assemble, fragment);
         } catch (...) {
-            // The error itself could not be counted. The front end ends the run.
+            // Counting an error has failed too. The front end ends the run.
             const HRES error = ReportCurrentException();
             LogFailed(L"CDownloadMaster::ProcessThread", error);
-            SetError(error);
+            m_state.SetError(error);
         }
-        fragment.Release();
     }
     LOG(DBG3, L"Terminate processing");
 }
 
-void CDownloadMaster::ProcessFragment(HVNodePtr& fragment, FragmentQueue& queue)
+bool DownloadWorkers::RunStage(Stage stage, Fragment& fragment)
 {
-    HRES error;
     try {
-        bool goOn = true;
-        while (goOn && !m_stop) {
-            const FragmentState state = GetFragmentState(fragment);
-            LOG(DBG3, L"State=" << int32_t(state));
-            switch (state) {
-            case FragmentState::GivenUp:
-                ThrowHR(E_UNEXPECTED);
-            case FragmentState::Missing:
-            case FragmentState::Downloading:
-                if (IsInImage(fragment))
-                    SetWritten(fragment);
-                else
-                    goOn = DownloadFile(fragment);
-                break;
-            case FragmentState::Downloaded:
-                goOn = CheckHash(fragment);
-                break;
-            case FragmentState::Verified:
-                WriteToDestination(fragment);
-                break;
-            case FragmentState::Written:
-                goOn = false;
-                break;
-            }
-        }
-        return;
+        LOG(DBG3, L"State=" << int32_t(fragment.GetState()));
+        (this->*stage)(fragment);
+        return true;
     } catch (...) {
-        error = ReportCurrentException();
+        const HRES error = ReportCurrentException();
+        LogFailed(L"CDownloadMaster::ProcessThread", error);
+        if (ProcessError(fragment, error, {}))
+            return false;
+        if (!FileExists(GetPath(fragment)))
+            fragment.SetState(FragmentState::Missing);
+        m_queue.Push(fragment);
+        return false;
     }
-    LogFailed(L"CDownloadMaster::ProcessThread", error);
-    if (ProcessError(fragment, error, {}))
-        return;
-    if (!FileExists(GetFragmentPath(fragment)))
-        SetFragmentState(fragment, FragmentState::Missing);
-    queue.Push(fragment);
 }
 
-// The image may know more than the progress file: after a crash, a list that was fetched again, or a download that was
-// complete already.
-bool CDownloadMaster::IsInImage(const HVNodePtr& fragment) const
+void DownloadWorkers::Fetch(Fragment& fragment)
 {
-    return m_imageWasThere &&
-           m_image.Holds(fragment.GetULongLongAttribute(L"FilePos"), fragment.GetULongLongAttribute(L"Size"),
-                         fragment.GetStringAttribute(L"Hash"), m_stop);
+    const auto isMissing = [&] {
+        const FragmentState state = fragment.GetState();
+        return !m_state.stop && (state == FragmentState::Missing || state == FragmentState::Downloading);
+    };
+    if (isMissing() && IsInImage(fragment))
+        SetWritten(fragment);
+    while (isMissing())
+        DownloadFile(fragment);
 }
 
-bool CDownloadMaster::DownloadFile(HVNodePtr& fragment)
+void DownloadWorkers::Assemble(Fragment& fragment)
+{
+    if (fragment.GetState() == FragmentState::Downloaded && !CheckHash(fragment))
+        return;
+    if (fragment.GetState() == FragmentState::Verified && !m_state.stop)
+        WriteToDestination(fragment);
+}
+
+// The image can hold more than the progress file records: after a crash, after a failed check of the whole image, or
+// when a finished download is repeated. A blank range is hashed only when the fragment is known to have been written.
+bool DownloadWorkers::IsInImage(const Fragment& fragment) const
+{
+    if (!m_task.imageWasThere)
+        return false;
+    const uint64_t position = fragment.GetPosition();
+    return (fragment.NeedsRecheck() || !m_state.image.IsBlankAt(position)) &&
+           m_state.image.Holds(position, fragment.GetSize(), fragment.GetHash(), m_state.stop);
+}
+
+void DownloadWorkers::DownloadFile(Fragment& fragment)
 {
     TraceScope trace(DBG, L"CDownloadMaster::DownloadFile");
-    SetFragmentState(fragment, FragmentState::Downloading);
-    const std::wstring url = EscapeUrlText(m_fragmentBaseURL + fragment.GetStringAttribute(L"Name"));
-    const uint64_t position = fragment.GetULongLongAttribute(L"FilePos");
-    CSimpleDownloader downloader(GetImageSize() - std::min(position, GetImageSize()));
-    if (downloader.DownloadFileEx(url, m_workingFolder, m_stop)) {
-        SetFragmentState(fragment, FragmentState::Downloaded);
-        m_progress.SaveWhenDue();
-        return true;
+    fragment.SetState(FragmentState::Downloading);
+    const std::wstring url = m_task.baseURL + EscapeFileName(fragment.GetName());
+    CSimpleDownloader downloader(m_task.imageSize - std::min(fragment.GetPosition(), m_task.imageSize));
+    if (downloader.DownloadFileEx(url, m_task.workingFolder, m_state.stop)) {
+        fragment.SetState(FragmentState::Downloaded);
+        return;
     }
 
+    fragment.SetState(FragmentState::Missing);
+    if (downloader.IsCanceled())
+        return; // a stop is not an error of the fragment
     uint32_t code = 0;
     std::wstring text;
     downloader.GetLastError(code, text);
-    SetFragmentState(fragment, FragmentState::Missing);
-    return !ProcessError(fragment, ResultFromTransfer(code), text);
+    ProcessError(fragment, MakeResult(code), text);
 }
 
-bool CDownloadMaster::CheckHash(HVNodePtr& fragment)
+bool DownloadWorkers::CheckHash(Fragment& fragment)
 {
     TraceScope trace(DBG, L"CDownloadMaster::CheckHash");
-    const std::wstring calculated = Crypto::CalculateFileHashString(GetFragmentPath(fragment), true, &m_stop);
-    if (m_stop)
-        return true; // the next start checks it
-    const std::wstring expected = fragment.GetStringAttribute(L"Hash");
-    LOG(DBG, fragment.GetStringAttribute(L"Name") << L" Calculated hash:" << calculated << L" Etalon:" << expected);
+    m_state.progress.SaveWhenDue(); // not after the transfer itself, where it would hold a transfer slot
+    const std::wstring calculated = Crypto::CalculateFileHashString(GetPath(fragment), true, &m_state.stop);
+    if (m_state.stop)
+        return false; // the next start checks it
+    const std::wstring expected = fragment.GetHash();
+    LOG(DBG, fragment.GetName() << L" Calculated hash:" << calculated << L" Etalon:" << expected);
     if (calculated == expected) {
         LOG(DBG, L"Hash checked!");
-        SetFragmentState(fragment, FragmentState::Verified);
-        m_progress.SaveWhenDue();
+        fragment.SetState(FragmentState::Verified);
+        m_state.progress.SaveWhenDue();
         return true;
     }
     LOG(DBG, L"Wrong hash! Redownload!");
-    SetFragmentState(fragment, FragmentState::Missing);
-    return !ProcessError(fragment, HRES(HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR)), {});
+    fragment.SetState(FragmentState::Missing);
+    if (!ProcessError(fragment, ChecksumError, {}))
+        m_queue.PushFront(fragment);
+    return false;
 }
 
-void CDownloadMaster::WriteToDestination(HVNodePtr& fragment)
+void DownloadWorkers::WriteToDestination(Fragment& fragment)
 {
     TraceScope trace(DBG, L"CDownloadMaster::WriteToDestination");
-    const uint64_t position = fragment.GetULongLongAttribute(L"FilePos");
-    const std::wstring path = GetFragmentPath(fragment);
-    LOG(DBG, L"Write from " << path << L" to position " << position << L" in file " << GetImagePath());
-    m_image.Write(path, position);
+    const uint64_t position = fragment.GetPosition();
+    const std::wstring path = GetPath(fragment);
+    LOG(DBG, L"Write from " << path << L" to position " << position << L" in file " << m_state.image.GetPath());
+    m_state.image.Write(path, position);
     SetWritten(fragment);
 }
 
-void CDownloadMaster::SetWritten(HVNodePtr& fragment)
+void DownloadWorkers::SetWritten(Fragment& fragment)
 {
-    SetFragmentState(fragment, FragmentState::Written);
-    m_digest.OnWritten(fragment.GetULongLongAttribute(L"FilePos"));
-    m_progress.DeleteAfterSave(GetFragmentPath(fragment));
+    m_writtenSize += fragment.GetSize();
+    fragment.SetState(FragmentState::Written);
+    fragment.SetNeedsRecheck(false);
+    m_state.digest.OnWritten(fragment.GetPosition());
+    m_state.progress.DeleteAfterSave(GetPath(fragment));
     if (--m_missingFragments == 0)
-        TellNews();
+        m_state.wakeUp.Signal();
     else
-        m_progress.SaveWhenDue();
+        m_state.progress.SaveWhenDue();
 }
 
-bool CDownloadMaster::ProcessError(HVNodePtr& fragment, const HRES& error, const std::wstring& text)
+bool DownloadWorkers::ProcessError(Fragment& fragment, const HRES& error, const std::wstring& text)
 {
     TraceScope trace(DBG, L"CDownloadMaster::ProcessError");
-    const std::wstring name = fragment.GetStringAttribute(L"Name");
+    const std::wstring name = fragment.GetName();
     LOG(DBG, name << L" Error:" << error);
 
     if (error.GetCode() == TimeoutError) {
-        const uint32_t timeouts = fragment.GetULongAttributeOr(L"TimeoutsCount", 0) + 1;
+        const uint32_t timeouts = fragment.GetTimeoutCount() + 1;
         LOG(DBG, name << L" Timeouts count:" << timeouts);
-        fragment.SetULongAttribute(L"TimeoutsCount", timeouts % TimeoutsPerError);
+        fragment.SetTimeoutCount(timeouts % TimeoutsPerError);
         if (timeouts < TimeoutsPerError)
             return false;
     }
     if (error.GetCode() == HRESULT_FROM_WIN32(ERROR_DISK_FULL))
-        m_progress.TrySave(); // lets go of the files of fragments that stand in the image
-    const uint32_t errors = fragment.GetULongAttributeOr(L"ErrorsCount", 0) + 1;
+        m_state.progress.TrySave(); // deletes the files of written fragments
+    const uint32_t errors = fragment.GetErrorCount() + 1;
     LOG(DBG, name << L" Error count:" << errors);
     if (errors <= MaximumErrors) {
-        fragment.SetULongAttribute(L"ErrorsCount", errors);
+        fragment.SetErrorCount(errors);
         return false;
     }
     if (CastsDoubtOnList(error.GetCode()))
-        m_listIsDoubtful = true;
-    SetError(error.GetCode(), text.empty() ? FormatErrorText(error, ErrorTextDescriptionOnly) : text);
-    SetFragmentState(fragment, FragmentState::GivenUp);
+        m_state.listIsDoubtful = true;
+    m_state.SetError(error.GetCode(), text.empty() ? FormatErrorText(error, ErrorTextDescriptionOnly) : text);
+    fragment.SetState(FragmentState::GivenUp);
     return true;
-}
-
-std::wstring CDownloadMaster::GetFragmentPath(const HVNodePtr& fragment) const
-{
-    return m_workingFolder + fragment.GetStringAttribute(L"Name");
 }

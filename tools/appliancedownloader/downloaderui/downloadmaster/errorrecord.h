@@ -1,5 +1,5 @@
 #pragma once
-// The first error of a download, kept until it is cleared. Any thread may record or ask.
+// The first error of a download, kept until it is cleared. Thread-safe.
 
 #include "common/errorhandling/results.h"
 
@@ -8,7 +8,7 @@
 
 class ErrorRecord {
 public:
-    // Ignored while an error is recorded already: the first one tells what went wrong.
+    // Ignored while an error is recorded already: later errors are usually its consequences.
     void Set(HRESULT code, const std::wstring& text)
     {
         std::lock_guard lock(m_mutex);

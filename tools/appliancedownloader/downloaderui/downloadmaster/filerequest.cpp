@@ -1,7 +1,9 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <cpprest/streams.h>
 
@@ -26,6 +28,7 @@ bool IsRedirect(const http_response& response)
 }
 
 std::atomic<int> count = 0;
+std::atomic<int> chunkedCount = 0;
 
 pplx::task<void> WaitForBody(const http_response& response)
 {
@@ -44,12 +47,19 @@ FileRequest::FileRequest(web::uri address, std::wstring targetPath, uint64_t max
 
 FileRequest::~FileRequest()
 {
+    if (m_isChunked)
+        --chunkedCount;
     --count;
 }
 
 int FileRequest::GetCount()
 {
     return count;
+}
+
+bool FileRequest::IsAnyBodyChunked()
+{
+    return chunkedCount != 0;
 }
 
 std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation)
@@ -64,11 +74,11 @@ std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation
     std::future<void> result = done->get_future();
     GetHttpClient(m_address)
         ->request(request, cancellation)
-        .then([self](const pplx::task<http_response>& answered) {
+        .then([self](const pplx::task<http_response>& response) {
             try {
-                return self->Receive(answered.get());
+                return self->Receive(response.get());
             } catch (...) {
-                self->m_sink->Refuse(); // the library may wait for a decision
+                self->m_sink->Refuse(); // the first block of the body may be waiting
                 throw;
             }
         })
@@ -85,10 +95,11 @@ std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation
 
 pplx::task<void> FileRequest::Receive(const http_response& response)
 {
+    m_hasHeaders = true;
     LOG(DBG, L"Response status code:" << response.status_code());
     if (FollowsRedirect(response)) {
         m_sink->Refuse();
-        return WaitForBody(response); // the connection can be used again
+        return WaitForBody(response); // so that the connection can be reused
     }
     if (response.status_code() != status_codes::OK) {
         LOG(DBG, L"Response:" << response.to_string());
@@ -96,6 +107,9 @@ pplx::task<void> FileRequest::Receive(const http_response& response)
     }
     m_contentLength = response.headers().content_length();
     LOG(DBG, L"Content length: " << GetContentLength() << L" Content Type: " << response.headers().content_type());
+    m_isChunked = response.headers().has("Transfer-Encoding");
+    if (m_isChunked)
+        ++chunkedCount;
     MakeTarget();
     return WaitForBody(response);
 }
@@ -104,7 +118,8 @@ bool FileRequest::FollowsRedirect(const http_response& response)
 {
     if (!IsRedirect(response))
         return false;
-    const web::uri target = m_address.resolve_uri(response.headers().find("Location")->second);
+    const std::wstring location = WideFromUtf8(response.headers().find("Location")->second);
+    const web::uri target = m_address.resolve_uri(EscapeAddress(location));
     if (m_address.scheme() == "https" && target.scheme() != "https") {
         LOG(WARN, L"Redirect from https to '" << target.to_string() << L"' refused");
         return false;
@@ -118,10 +133,10 @@ void FileRequest::MakeTarget()
     std::lock_guard lock(m_targetMutex);
     if (m_target == Target::Abandoned)
         throw pplx::task_canceled();
-    DeleteFileW(m_targetPath.c_str());
+    DeleteFileW(m_targetPath.c_str()); // with CREATE_NEW: a link in its place is never followed
     const HANDLE file =
-        CreateFileW(m_targetPath.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL);
-    HRX hr = file != INVALID_HANDLE_VALUE;
+        CreateFileW(m_targetPath.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_NEW, FILE_ATTRIBUTE_NORMAL);
+    CheckFileCall(file != INVALID_HANDLE_VALUE, m_targetPath);
     m_target = Target::Made;
     m_sink->Accept(file, m_maximumSize);
 }

@@ -47,7 +47,7 @@ pplx::task<size_t> FileSink::_putn(const uint8_t* data, size_t size)
         const auto self = std::static_pointer_cast<FileSink>(shared_from_this());
         return pplx::create_task(m_decision).then([self, data, size] { return self->Write(data, size); });
     }
-    // A failure must travel inside the task: thrown from here it would end the process.
+    // A failure must be returned inside the task: an exception thrown from here would end the process.
     try {
         return pplx::task_from_result(Write(data, size));
     } catch (...) {

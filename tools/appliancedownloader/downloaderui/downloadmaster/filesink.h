@@ -1,9 +1,9 @@
 #pragma once
-// Receives the body of an answer and writes it into a file, block by block as it comes from the network. The HTTP
-// library reads on only when a block is written, so nothing piles up in memory.
+// Receives the body of a response and writes it into a file, block by block as it comes from the network. The HTTP
+// library reads the next block only when the last one is written, so blocks do not pile up in memory.
 //
-// The library starts to deliver before anybody has looked at the status: the first block waits until Accept or Refuse
-// is called, and one of them must be. All writing happens on the library's thread.
+// The library starts to deliver before the status has been checked. The first block waits for Accept or Refuse, so
+// the owner must call one of them. All writing happens on the library's thread.
 
 #include "common/helpers/paths.h"
 
@@ -12,13 +12,13 @@
 #include <atomic>
 #include <optional>
 
-// The library has no public base for a buffer that answers failures properly; this one is installed with it.
+// The library has no public base for a buffer that reports failures properly, so this one derives from an internal one.
 class FileSink : public concurrency::streams::details::streambuf_state_manager<uint8_t> {
 public:
     FileSink();
 
-    void Accept(HANDLE file, uint64_t maximumSize); // closes the file in the end; a longer body fails
-    void Refuse();                                  // the body is dropped, unless it is endless
+    void Accept(HANDLE file, uint64_t maximumSize); // takes ownership of the file; a longer body fails
+    void Refuse();                                  // drops the body; more than 1 MiB fails
 
     uint64_t GetWritten() const { return m_written; }
 
@@ -33,7 +33,7 @@ public:
     bool acquire(uint8_t*&, size_t&) override { return false; }
     void release(uint8_t*, size_t) override {}
 
-    // Done at once: the inherited forms wait for a task, which never runs while the library's only thread waits.
+    // These close at once. The inherited forms wait for a task, which never runs while the library's only thread waits.
     pplx::task<void> close(std::ios_base::openmode mode) override;
     pplx::task<void> close(std::ios_base::openmode mode, std::exception_ptr failure) override;
 
@@ -46,7 +46,7 @@ private:
     uint8_t* _alloc(size_t) override { return nullptr; }
     void _commit(size_t) override {}
 
-    // Nobody reads from a sink.
+    // A sink cannot be read.
     pplx::task<int_type> _bumpc() override { return pplx::task_from_result<int_type>(traits::eof()); }
     int_type _sbumpc() override { return traits::eof(); }
     pplx::task<int_type> _getc() override { return _bumpc(); }
@@ -61,6 +61,6 @@ private:
     pplx::task_completion_event<void> m_decision;
     std::atomic<bool> m_decided = false;
     std::optional<FileHandle> m_file; // none: the body is dropped
-    uint64_t m_room = 0;              // for what may still come
+    uint64_t m_room = 0;              // bytes that may still come
     std::atomic<uint64_t> m_written = 0;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Hands the fragments of a download to its workers, first in, first out. Every operation may come from any thread.
+// Hands the fragments of a download to its workers, first in, first out. Thread-safe.
 
 #include <condition_variable>
 #include <deque>
@@ -9,7 +9,7 @@
 template <class Item>
 class CBlockingQueue {
 public:
-    // Accepted after Close too: a worker may have to put back what it holds.
+    // Accepted after Close too: a worker may have to put its item back.
     void Push(Item item)
     {
         {
@@ -19,7 +19,17 @@ public:
         m_changed.notify_one();
     }
 
-    // Waits while the queue is open and empty. False, with `item` as it was, when it is closed and empty.
+    // The same, for an item that must be the next one out.
+    void PushFront(Item item)
+    {
+        {
+            std::lock_guard lock(m_mutex);
+            m_items.push_front(std::move(item));
+        }
+        m_changed.notify_one();
+    }
+
+    // Waits while the queue is open and empty. Returns false, with `item` unchanged, when it is closed and empty.
     bool Pop(Item& item)
     {
         std::unique_lock lock(m_mutex);
@@ -33,7 +43,7 @@ public:
         return true;
     }
 
-    // For good: nobody waits any more.
+    // From now on Pop does not wait. A closed queue cannot be reopened.
     void Close()
     {
         {

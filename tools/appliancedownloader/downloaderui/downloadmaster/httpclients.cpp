@@ -1,11 +1,15 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "platform/neverdestroyed.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 #include <cpprest/http_client.h>
 #include <pplx/threadpool.h>
 
+#include <pthread.h>
+
+#include <atomic>
 #include <map>
 #include <mutex>
 #include <string>
@@ -24,8 +28,17 @@ struct ClientTable {
 // Never destroyed: its connections belong to the library's thread, which ends later than any static object could.
 ClientTable& Table()
 {
-    static ClientTable& table = *new ClientTable;
-    return table;
+    static NeverDestroyed<ClientTable> table;
+    return *table;
+}
+
+std::atomic<clockid_t> transferThreadClock = CLOCK_PROCESS_CPUTIME_ID; // until the thread has stored its own
+
+void StoreThreadClock()
+{
+    clockid_t clock{};
+    if (pthread_getcpuclockid(pthread_self(), &clock) == 0)
+        transferThreadClock = clock;
 }
 
 } // namespace
@@ -39,13 +52,21 @@ void InitializeTransferThread()
         } catch (const std::exception&) {
             LOG(ERR, L"The HTTP library was started before its thread count could be set");
         }
+        crossplat::threadpool::shared_instance().service().post(StoreThreadClock);
     });
+}
+
+std::chrono::nanoseconds GetTransferThreadTime()
+{
+    timespec time{};
+    clock_gettime(transferThreadClock, &time);
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
 }
 
 std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
 {
     InitializeTransferThread();
-    const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy();
+    const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address);
     const web::uri server = address.authority();
 
     ClientTable& table = Table();

@@ -1,6 +1,6 @@
 #pragma once
 // The HTTP library's clients: one for each server and proxy, shared by all transfers, so that connections and the
-// loaded certificates are used again.
+// loaded certificates are reused.
 
 #include <chrono>
 #include <memory>
@@ -12,12 +12,13 @@ class http_client;
 }
 } // namespace web
 
-// Gives the HTTP library its one thread; later calls do nothing. First thing in main: a library that has started on its
-// own has forty, and cancelling an encrypted transfer can then end the process.
+// Gives the HTTP library a single thread; later calls do nothing. Call it first in main: left alone, the library starts
+// forty threads, and cancelling an encrypted transfer can then crash the process.
 void InitializeTransferThread();
+std::chrono::nanoseconds GetTransferThreadTime(); // the processor time that this thread has used
 
-// Any thread. Goes through the proxy that CWebProxy holds now; follows no redirects.
+// Thread-safe. The client uses the proxy that CWebProxy now has for the address, and follows no redirects.
 std::shared_ptr<web::http::client::http_client> GetHttpClient(const web::uri& address);
 
-// How long a server may stay silent, 120 seconds at first. Meant for tests; clients that exist keep what they have.
+// How long a server may stay silent; the default is 120 seconds. For tests. Existing clients keep their time-out.
 void SetTransferTimeout(std::chrono::milliseconds timeout);

@@ -20,12 +20,9 @@ ImageDigest::~ImageDigest()
 
 void ImageDigest::Start(const std::wstring& imagePath, uint64_t imageSize, std::multiset<uint64_t> missing)
 {
-    Stop();
     m_path = imagePath;
     m_size = imageSize;
     m_missing = std::move(missing);
-    m_digest.reset();
-    m_failure = S_OK;
     m_stop = false;
     m_thread = std::thread(&ImageDigest::Run, this);
 }
@@ -55,7 +52,7 @@ void ImageDigest::Stop()
 std::optional<std::wstring> ImageDigest::Wait()
 {
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [this] { return m_stop || m_digest || FAILED(m_failure); });
+    m_changed.wait(lock, [this] { return m_stop || m_digest || m_failure.Failed(); });
     if (m_stop)
         return std::nullopt;
     HRX hr = m_failure;
@@ -64,26 +61,22 @@ std::optional<std::wstring> ImageDigest::Wait()
 
 void ImageDigest::Run()
 {
-    HRESULT failure = E_FAIL;
     try {
         HashImage();
-        return;
-    } catch (const HRX& error) {
-        LogFailed(L"ImageDigest::Run", error);
-        failure = error.GetCode();
     } catch (...) {
-        LogCurrentException(L"ImageDigest::Run");
+        const HRES error = ReportCurrentException();
+        LogFailed(L"ImageDigest::Run", error);
+        std::lock_guard lock(m_mutex);
+        m_failure = error;
+        m_changed.notify_all();
     }
-    std::lock_guard lock(m_mutex);
-    m_failure = failure;
-    m_changed.notify_all();
 }
 
 void ImageDigest::HashImage()
 {
     const FileHandle file(CreateFileW(m_path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING,
                                       FILE_ATTRIBUTE_NORMAL));
-    HRX hr = file.IsValid();
+    CheckFileCall(file.IsValid(), m_path);
     Crypto::cryptohash_t<Crypto::CALG_MD5> hash;
     hash.begin();
     std::vector<std::byte> block(BlockSize);
@@ -99,14 +92,14 @@ void ImageDigest::HashImage()
                 return;
         }
         DWORD read = 0;
-        hr = ReadFile(file.Get(), block.data(), DWORD(std::min<uint64_t>(block.size(), stable - position)), &read);
+        HRX hr = ReadFile(file.Get(), block.data(), DWORD(std::min<uint64_t>(block.size(), stable - position)), &read);
         hash.update(block.data(), read);
         position += read;
         complete = read != 0;
     }
     hash.finalize();
     uint64_t sizeNow = 0;
-    hr = GetFileSizeByPath(m_path.c_str(), &sizeNow); // of what the user finds: an open file outlives its deletion
+    CheckFileCall(GetFileSizeByPath(m_path.c_str(), &sizeNow), m_path); // by path: an open file outlives its deletion
 
     std::lock_guard lock(m_mutex);
     m_digest = complete && m_size != 0 && sizeNow == m_size ? BytesToHexString(hash.digest(), true) : std::wstring();

@@ -1,9 +1,10 @@
 #pragma once
 // Hashes the image while it is still being downloaded, so that the final check is nearly done when the last fragment
 // arrives. MD5 must read the image from front to back; a thread of its own follows the part in front of the first
-// fragment that is still missing. Nothing is written there any more, so what is hashed is what stands in the file.
+// fragment that is still missing. The engine no longer writes there. Changes by other programs are not seen here:
+// ImageFile detects them.
 
-#include "platform/errors.h"
+#include "common/errorhandling/results.h"
 
 #include <condition_variable>
 #include <cstdint>
@@ -20,14 +21,14 @@ public:
     ImageDigest(const ImageDigest&) = delete;
     ImageDigest& operator=(const ImageDigest&) = delete;
 
-    // `missing` holds the position of every fragment that will yet be written into the image.
+    // `missing` holds the position of every fragment that is still to be written into the image. Call it once.
     void Start(const std::wstring& imagePath, uint64_t imageSize, std::multiset<uint64_t> missing);
-    // The fragment at this position stands in the image and is never written again.
+    // The fragment at this position is in the image and is never written again.
     void OnWritten(uint64_t position);
-    void Stop(); // waits for the thread; Start may follow
+    void Stop(); // joins the thread
 
-    // Waits for the digest of the whole image: 32 upper-case hexadecimal digits, empty for an empty image and for one
-    // that has not the size it should have. Nothing when Stop was called. Throws HRX when the image cannot be read.
+    // Waits for the digest of the whole image: 32 upper-case hexadecimal digits, empty when the image is empty or has
+    // the wrong size. Returns nothing after Stop. Throws HRX when the image cannot be read.
     std::optional<std::wstring> Wait();
 
 private:
@@ -42,6 +43,6 @@ private:
     uint64_t m_size = 0;
     std::multiset<uint64_t> m_missing;
     std::optional<std::wstring> m_digest;
-    HRESULT m_failure = S_OK;
+    HRES m_failure;
     bool m_stop = true;
 };

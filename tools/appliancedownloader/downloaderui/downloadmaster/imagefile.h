@@ -1,35 +1,45 @@
 #pragma once
-// The image that a download assembles: made in its full size at once, then filled fragment by fragment.
+// The image that a download assembles: created in its full size at once, then filled fragment by fragment.
 
 #include "common/helpers/paths.h"
+#include "platform/filewatch.h"
 
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 
 class ImageFile {
 public:
-    // Opens or makes the file and gives it its size. False when it was not there in this size: then nothing that an
-    // earlier run wrote can be relied on.
-    bool Open(const std::wstring& path, uint64_t size);
+    // Opens or creates the file and sets its size. Refuses a link.
+    void Open(const std::wstring& path, uint64_t size);
     void Close();
+    const std::wstring& GetPath() const { return m_path; }
 
-    // Whether a part of the file has this digest (32 upper-case hexadecimal digits). No answer but false once `cancel`
-    // is set. From any thread.
+    // The calls below may come from any thread while the file is open.
+
+    // True when 4 KiB of zeros begin here, as they do where nothing was written yet.
+    bool IsBlankAt(uint64_t position) const;
+    // True when this range of the file has the digest (32 upper-case hexadecimal digits). Returns false when cancelled.
     bool Holds(uint64_t position, uint64_t size, const std::wstring& digest, const std::atomic<bool>& cancel) const;
-    // Copies a whole file to a position; one that would not fit into the image is refused (ERROR_INVALID_DATA). From
-    // any thread; one copy at a time.
+    // Copies a whole file to a position, one copy at a time. Throws ERROR_INVALID_DATA when it does not fit.
     void Write(const std::wstring& fragmentPath, uint64_t position);
     // Returns when everything written so far is on the disk.
     void Flush();
+    // True when another program may have changed or replaced the file since Open.
+    bool WasChangedByOthers();
 
 private:
     std::shared_ptr<FileHandle> GetFile();
 
-    std::wstring m_path; // constant while the image is open
+    // Constant while the image is open.
+    std::wstring m_path;
+    uint64_t m_size = 0;
+
     std::mutex m_writeMutex;
+    std::optional<FileWatch> m_watch;
+
     std::mutex m_fileMutex;
     std::shared_ptr<FileHandle> m_file;
-    uint64_t m_size = 0;
 };

@@ -3,50 +3,36 @@
 #include "common/datalayer/nodefiles.h"
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/globalsettings.h"
-#include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
+#include "platform/files.h"
+#include "platform/neverdestroyed.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/errorline.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
 
 #include <mutex>
+#include <utility>
 
 namespace {
 
-constexpr UINT DefaultBaseURLString = 150;
-constexpr UINT DefaultListNameString = 151;
 constexpr int Attempts = 3;
 constexpr size_t PositionOfS = 4; // in "https"
+constexpr wchar_t LocationKey[] = L"Location";
 
-class BaseURL {
-public:
-    std::wstring Get()
-    {
-        std::lock_guard lock(m_mutex);
-        if (m_url.empty())
-            m_url = GetGlobalSetting(L"WebConfig", L"BaseURL", LoadStringResource(DefaultBaseURLString));
-        return m_url;
-    }
-
-    void Set(const std::wstring& url)
-    {
-        std::lock_guard lock(m_mutex);
-        m_url = url;
-    }
-
-private:
-    std::mutex m_mutex;
-    std::wstring m_url;
+struct BaseURLHolder {
+    std::mutex mutex;
+    std::wstring url;
 };
 
-BaseURL& TheBaseURL()
+BaseURLHolder& GetBaseURLHolder()
 {
-    static BaseURL url;
-    return url;
+    static NeverDestroyed<BaseURLHolder> holder;
+    return *holder;
 }
 
 std::wstring GetPackageListFileName()
 {
-    return GetGlobalSetting(L"WebConfig", L"PackageListFileName", LoadStringResource(DefaultListNameString));
+    return GetGlobalSetting(L"WebConfig", L"PackageListFileName", LoadStringResource(StringId::DefaultPackageListName));
 }
 
 bool IsSecure(const std::wstring& url)
@@ -54,41 +40,22 @@ bool IsSecure(const std::wstring& url)
     return url.size() > PositionOfS && (url[PositionOfS] == L's' || url[PositionOfS] == L'S');
 }
 
-// One transfer into the lists' folder. `certificateRefused` tells whether going on without encryption is out of
-// question.
-bool Fetch(const std::wstring& url, const std::atomic<bool>& stop, PackageListError& error, bool& certificateRefused)
-{
-    CSimpleDownloader downloader;
-    if (downloader.DownloadFileEx(url, GetListsTempFolder(), stop))
-        return true;
-    downloader.GetLastError(error.code, error.text);
-    certificateRefused = downloader.IsCertificateRefused();
-    return false;
-}
-
-bool FetchWithoutEncryption(std::wstring url, const std::atomic<bool>& stop, PackageListError& error)
-{
-    LOG(WARN, L"The package list cannot be fetched over https; trying http: " << url);
-    url.erase(PositionOfS, 1);
-    bool certificateRefused = false;
-    if (!Fetch(url, stop, error, certificateRefused))
-        return false;
-    std::wstring base = GetBaseURL();
-    if (IsSecure(base))
-        SetBaseURL(base.erase(PositionOfS, 1));
-    return true;
-}
-
 } // namespace
 
 std::wstring GetBaseURL()
 {
-    return TheBaseURL().Get();
+    BaseURLHolder& holder = GetBaseURLHolder();
+    std::lock_guard lock(holder.mutex);
+    if (holder.url.empty())
+        holder.url = GetGlobalSetting(L"WebConfig", L"BaseURL", LoadStringResource(StringId::DefaultBaseURL));
+    return holder.url;
 }
 
 void SetBaseURL(const std::wstring& url)
 {
-    TheBaseURL().Set(url);
+    BaseURLHolder& holder = GetBaseURLHolder();
+    std::lock_guard lock(holder.mutex);
+    holder.url = url;
 }
 
 std::wstring GetPackageListURL()
@@ -96,38 +63,102 @@ std::wstring GetPackageListURL()
     return GetBaseURL() + GetPackageListFileName();
 }
 
-std::wstring GetPackageListPath()
+std::wstring GetListsTempFolder()
 {
-    return GetListsTempFolder() + GetPackageListFileName();
-}
-
-bool FetchPackageList(const std::atomic<bool>& stop, PackageListError& error)
-{
-    const std::wstring url = GetPackageListURL();
-    for (int attempt = 0; attempt < Attempts && !stop; ++attempt) {
-        bool certificateRefused = false;
-        if (Fetch(url, stop, error, certificateRefused))
-            return true;
-        if (IsSecure(url) && !certificateRefused && !stop && FetchWithoutEncryption(url, stop, error))
-            return true;
-    }
-    return false;
-}
-
-std::vector<HVNodePtr> LoadPackageLists()
-{
-    const std::wstring type = GetPackageListNodeType();
-    std::vector<HVNodePtr> lists = LoadNodesFromFile(GetPackageListPath());
-    std::erase_if(lists, [&](const HVNodePtr& node) { return node.GetType() != type; });
-    return lists;
-}
-
-std::wstring GetSetupNodeType()
-{
-    return GetGlobalSetting(L"WebConfig", L"SetupNodeType", L"Setup");
+    std::wstring folder = GetTempFolder();
+    if (folder.empty())
+        ThrowLastError();
+    return folder;
 }
 
 std::wstring GetPackageListNodeType()
 {
     return GetGlobalSetting(L"WebConfig", L"PackageListNodeType", L"PackageList");
+}
+
+std::wstring GetPackageNodeType(DownloadMode mode)
+{
+    return mode == DownloadMode::Appliance ? L"Appliance" : GetGlobalSetting(L"WebConfig", L"SetupNodeType", L"Setup");
+}
+
+std::wstring OfferedPackage::GetDisplayName() const
+{
+    return m_node.GetStringAttributeOrDefault(L"Name", L"");
+}
+
+bool OfferedPackage::HasLocation() const
+{
+    return m_node.HasAttribute(LocationKey);
+}
+
+std::wstring OfferedPackage::GetLocation() const
+{
+    return m_node.GetStringAttribute(LocationKey);
+}
+
+std::optional<DownloadMode> OfferedPackage::GetMode() const
+{
+    for (const DownloadMode mode : {DownloadMode::Appliance, DownloadMode::Setup})
+        if (m_node.GetType() == GetPackageNodeType(mode))
+            return mode;
+    return std::nullopt;
+}
+
+bool PackageListPreload::Load(const std::atomic<bool>& stop)
+{
+    m_lists.clear();
+    // The flag stays clear when the file turns out unusable, such as a network's login page: the next call fetches
+    // again.
+    if (!std::exchange(m_isFetched, false) && !Fetch(stop))
+        return false;
+    m_errorMessage.clear();
+    Read();
+    m_isFetched = !m_lists.empty();
+    return true;
+}
+
+bool PackageListPreload::Fetch(const std::atomic<bool>& stop)
+{
+    const std::wstring baseURL = GetBaseURL();
+    for (int attempt = 0; attempt < Attempts && !stop; ++attempt) {
+        if (FetchFrom(baseURL, stop))
+            return true;
+        if (!IsSecure(baseURL) || m_siteHasHttps || stop)
+            continue;
+        LOG(WARN, L"The package list cannot be fetched over https; trying http: " << baseURL);
+        const std::wstring plainURL = std::wstring(baseURL).erase(PositionOfS, 1);
+        if (FetchFrom(plainURL, stop)) {
+            SetBaseURL(plainURL);
+            return true;
+        }
+    }
+    if (stop)
+        m_errorMessage = FormatErrorLine(E_ABORT, LookupErrorMessage(E_ABORT));
+    return false;
+}
+
+bool PackageListPreload::FetchFrom(const std::wstring& baseURL, const std::atomic<bool>& stop)
+{
+    CSimpleDownloader downloader;
+    const bool fetched = downloader.DownloadFileEx(baseURL + GetPackageListFileName(), GetListsTempFolder(), stop);
+    if (IsSecure(baseURL) && (downloader.HasServerResponded() || downloader.IsCertificateRefused()))
+        m_siteHasHttps = true;
+    if (!fetched) {
+        uint32_t code = 0;
+        std::wstring text;
+        downloader.GetLastError(code, text);
+        m_errorMessage = FormatErrorLine(MakeResult(code), text);
+    }
+    return fetched;
+}
+
+void PackageListPreload::Read()
+{
+    const std::wstring listType = GetPackageListNodeType();
+    for (const HVNodePtr& node : LoadNodesFromFile(GetListsTempFolder() + GetPackageListFileName())) {
+        if (node.GetType() != listType)
+            continue;
+        const std::vector<HVNodePtr> packages = node.GetChildren();
+        m_lists.emplace_back(packages.begin(), packages.end());
+    }
 }

@@ -1,33 +1,66 @@
 #pragma once
-// The list of packages on offer and where it comes from.
+// The list of the packages on offer: a small node document in the download site's base folder. Its top nodes of the
+// type "PackageList" have one child for each package.
 //
-// The list is a small node document in one folder of the download site, the base URL: nodes of the type "PackageList"
-// with a child for each package, named by its GUID. Any thread.
+//     PackageListPreload preload;
+//     if (!preload.Load(stop))
+//         Show(preload.GetErrorMessage());
+//     for (const PackageList& list : preload.GetLists()) ...
 
 #include "general/datalayer/hvnodeptr.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadstatus.h"
 
 #include <atomic>
+#include <optional>
 #include <string>
 #include <vector>
 
-std::wstring GetBaseURL(); // from the settings, until SetBaseURL replaces it for the life of the process
+// From the settings, until SetBaseURL replaces it for the life of the process. Thread-safe.
+std::wstring GetBaseURL();
 void SetBaseURL(const std::wstring& url);
 
 std::wstring GetPackageListURL();
-std::wstring GetPackageListPath(); // where the fetched list is kept, in the user's temporary folder
+std::wstring GetListsTempFolder(); // where the fetched list is kept; throws HRX
+std::wstring GetPackageListNodeType();
+std::wstring GetPackageNodeType(DownloadMode mode);
 
-// The last attempt's reason, as CSimpleDownloader tells it.
-struct PackageListError {
-    uint32_t code = 0;
-    std::wstring text;
+// A typed view of one entry of the list.
+class OfferedPackage {
+public:
+    explicit OfferedPackage(HVNodePtr node) : m_node(std::move(node)) {}
+
+    std::wstring GetGuidText() const { return m_node.GetName(); }
+    std::wstring GetDisplayName() const; // empty when it has none
+    bool HasLocation() const;
+    std::wstring GetLocation() const;            // of its download list; throws HRX when it has none
+    std::optional<DownloadMode> GetMode() const; // nothing for an unknown node type
+
+private:
+    HVNodePtr m_node;
 };
 
-// Three attempts. A site that cannot be reached over https is tried over http, unless it failed to prove who it is; if
-// that works, the whole process goes on with http. False when all failed or `stop` was set.
-bool FetchPackageList(const std::atomic<bool>& stop, PackageListError& error);
+using PackageList = std::vector<OfferedPackage>;
 
-// The package list nodes of the fetched list. Throws HRX.
-std::vector<HVNodePtr> LoadPackageLists();
-// The type that marks an installation package for an on-premises deployment; a virtual appliance has "Appliance".
-std::wstring GetSetupNodeType();
-std::wstring GetPackageListNodeType();
+// For one thread at a time.
+class PackageListPreload {
+public:
+    // Fetches the file, unless an earlier call got a usable one, and reads it. Returns false when three attempts have
+    // failed or `stop` was set. Throws HRX when the file cannot be read.
+    //
+    // A site that cannot be reached over https is tried over http, and on success the whole process uses http. That
+    // never happens once the site has responded over https or its certificate was refused.
+    bool Load(const std::atomic<bool>& stop);
+
+    const std::vector<PackageList>& GetLists() const { return m_lists; }   // in file order; may be empty
+    const std::wstring& GetErrorMessage() const { return m_errorMessage; } // "Error 404: Not Found"
+
+private:
+    bool Fetch(const std::atomic<bool>& stop);
+    bool FetchFrom(const std::wstring& baseURL, const std::atomic<bool>& stop);
+    void Read();
+
+    std::vector<PackageList> m_lists;
+    std::wstring m_errorMessage;
+    bool m_isFetched = false;
+    bool m_siteHasHttps = false;
+};

@@ -1,5 +1,5 @@
 #pragma once
-// Names that come from the network become names of files. A plain one cannot leave the folder it is joined to.
+// Checks a file name that comes from the network. A plain name cannot lead out of the folder that it is appended to.
 
 #include <string_view>
 

@@ -2,21 +2,22 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
-#include "platform/process.h"
 #include "platform/text.h"
 #include "platform/url.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/memorygrowthguard.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/plainfilename.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <pplx/threadpool.h>
 
 namespace {
 
 constexpr int MaxRedirects = 10;
-constexpr std::chrono::milliseconds PollInterval(500);
-constexpr uint64_t MaximumHeaderSize = 128 << 20; // far above what else the process may need meanwhile
+constexpr std::chrono::milliseconds PollInterval(50);
+constexpr int PollsPerLogLine = 10;
 
 std::wstring MakeTargetPath(std::wstring folder, const std::wstring& url)
 {
@@ -27,29 +28,10 @@ std::wstring MakeTargetPath(std::wstring folder, const std::wstring& url)
     return folder + name;
 }
 
-// The HTTP library keeps headers in memory, also those that never end, and the line in front of a chunk likewise. It
-// tells nobody how much it has; it shows in what this process has gained since bytes last reached the file. Should
-// something else have taken that much, a silent transfer ends early, and the next try goes on.
-class CollectedHeaders {
-public:
-    uint64_t GetSize(uint64_t writtenBytes)
-    {
-        const uint64_t memory = GetProcessMemory();
-        if (writtenBytes != m_writtenBytes || memory < m_memoryBefore)
-            m_memoryBefore = memory;
-        m_writtenBytes = writtenBytes;
-        return memory - m_memoryBefore;
-    }
-
-private:
-    uint64_t m_writtenBytes = 0;
-    uint64_t m_memoryBefore = UINT64_MAX;
-};
-
 } // namespace
 
 struct CSimpleDownloader::Cancellation {
-    // The library may be starting the next read while another thread closes its socket: only its own thread cancels.
+    // Cancels on the library's own thread. Another thread could close the socket while the library starts a read.
     void Post() const
     {
         InitializeTransferThread();
@@ -84,7 +66,7 @@ bool CSimpleDownloader::DownloadFile(const std::wstring& url, const std::wstring
     } catch (...) {
         RecordFailure();
         m_state = m_cancellation->requested ? State::Cancelled : State::Failed;
-        m_cancellation->Post(); // the body of a refused answer may still be coming in
+        m_cancellation->Post(); // the body of a refused response may still be coming in
         return false;
     }
 }
@@ -129,7 +111,7 @@ bool CSimpleDownloader::IsCertificateRefused() const
 void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback& progress)
 {
     LOG(DBG, L"URL:" << url);
-    web::uri address(Utf8FromWide(url));
+    web::uri address(EscapeAddress(url));
     for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
         const auto request = std::make_shared<FileRequest>(address, m_targetPath, m_maximumSize);
         std::future<void> done = request->Send(m_cancellation->source.get_token());
@@ -139,9 +121,11 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
             if (request->GetWritten() < request->GetContentLength())
                 ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
         } catch (...) {
+            m_serverResponded = m_serverResponded || request->HasHeaders();
             request->DeleteTarget();
             throw;
         }
+        m_serverResponded = true;
         if (request->GetRedirect().is_empty())
             return;
         address = request->GetRedirect();
@@ -151,15 +135,18 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
 
 void CSimpleDownloader::WaitFor(FileRequest& request, const std::future<void>& done, const ProgressCallback& progress)
 {
-    CollectedHeaders headers;
-    for (auto status = std::future_status::timeout; status != std::future_status::ready;) {
-        status = done.wait_for(PollInterval);
-        LogProgress(request.GetWritten(), request.GetContentLength());
+    MemoryGrowthGuard memory;
+    for (int polls = 1;; ++polls) {
+        const bool ended = done.wait_for(PollInterval) == std::future_status::ready;
+        if (ended || polls % PollsPerLogLine == 0)
+            LogProgress(request.GetWritten(), request.GetContentLength());
         if (progress)
             progress(request.GetWritten(), request.GetContentLength());
         if (m_cancellation->requested && request.Abandon())
             throw pplx::task_canceled();
-        if (status == std::future_status::timeout && headers.GetSize(request.GetWritten()) > MaximumHeaderSize) {
+        if (ended)
+            return;
+        if (!request.HasHeaders() && memory.IsLimitExceeded()) {
             m_cancellation->Post();
             done.wait();
             ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
@@ -173,7 +160,7 @@ void CSimpleDownloader::LogProgress(uint64_t completed, uint64_t total) const
                                << L"% Filesize:" << total << L" Completed:" << completed);
 }
 
-// Only inside a catch block: tells the exception in flight by a number and a text that a user can read.
+// Records the current exception as a code and a text for the user. Call it only inside a catch block.
 void CSimpleDownloader::RecordFailure()
 {
     try {
@@ -184,8 +171,8 @@ void CSimpleDownloader::RecordFailure()
     } catch (const web::http::http_exception& error) {
         LOG(DBG, L"Transport error " << error.error_code().value() << L": " << error.what());
         m_certificateRefused = IsCertificateError(error);
-        const uint32_t code = TransportErrorCode(error);
-        SetLastError(code, LookupErrorMessage(HRESULT_FROM_WIN32(code)));
+        const HRESULT code = HRESULT_FROM_WIN32(TransportErrorCode(error));
+        SetLastError(uint32_t(code), LookupErrorMessage(code));
     } catch (const pplx::task_canceled&) {
         SetLastError(uint32_t(E_ABORT), LookupErrorMessage(E_ABORT));
     } catch (const HRX& error) {

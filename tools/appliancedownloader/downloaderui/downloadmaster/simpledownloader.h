@@ -1,8 +1,8 @@
 #pragma once
-// Fetches one URL into one file of a folder. One object serves one transfer: take a fresh one for every attempt.
+// Fetches one URL into one file of a folder. One object serves one transfer: create a new one for every attempt.
 //
 // The calling thread waits until the transfer is over; the body goes from the network to the file block by block. An
-// older file of the same name is replaced only when the server has answered with success; what a failed transfer has
+// older file of the same name is replaced only when the server has responded with success; what a failed transfer has
 // written is deleted. Redirects are followed, but never from https to http.
 
 #include "platform/errors.h"
@@ -17,7 +17,7 @@ class FileRequest;
 
 class CSimpleDownloader {
 public:
-    // Called on the waiting thread at least every 500 ms; the total is 0 until the server has told it.
+    // Called on the waiting thread every 50 ms and at the end. The total is 0 until the server has sent it.
     using ProgressCallback = std::function<void(uint64_t completed, uint64_t total)>;
 
     // More than any list needs. A server that never stops sending must not fill the disk.
@@ -28,23 +28,24 @@ public:
     CSimpleDownloader(const CSimpleDownloader&) = delete;
     CSimpleDownloader& operator=(const CSimpleDownloader&) = delete;
 
-    // The file is named after the last segment of the URL. False when the transfer failed: GetLastError tells why.
+    // The file is named after the last segment of the URL. Returns false on failure; see GetLastError.
     // Throws HRX (ERROR_NOT_SUPPORTED) when the object has served a transfer already.
     bool DownloadFile(const std::wstring& url, const std::wstring& folder, const ProgressCallback& progress = {});
-    // The same, cancelled within 500 ms after another thread has set `stop`.
+    // The same, cancelled within 50 ms after another thread has set `stop`.
     bool DownloadFileEx(const std::wstring& url, const std::wstring& folder, const std::atomic<bool>& stop);
 
     // From any thread, any number of times.
     void Cancel();
     bool IsCanceled() const;
-    // A name server that does not answer can hold a cancelled transfer for a minute, long after everybody has gone on.
-    // The HTTP library makes the normal end of the process wait for it.
+    // True while the HTTP library still works on a cancelled transfer, which a silent name server can hold for a
+    // minute. A normal exit of the process would wait for it.
     static bool AreTransfersLeft();
 
-    // An HRESULT, one of the ERROR_WINHTTP numbers, or the HTTP status of a refusal; 0 while nothing failed.
+    // The code is an HRESULT, or the HTTP status of a refusal; 0 while nothing has failed.
     void GetLastError(uint32_t& code, std::wstring& text) const;
-    // The server could not prove who it is. Such a transfer must not be repeated without encryption.
+    // True when the server's certificate did not verify. Such a transfer must not be repeated without encryption.
     bool IsCertificateRefused() const;
+    bool HasServerResponded() const { return m_serverResponded; } // with any status
 
 private:
     enum class State { Idle, Running = 2, Completed, Cancelled, Failed };
@@ -63,4 +64,5 @@ private:
     uint32_t m_lastError = 0;
     std::wstring m_lastErrorText;
     bool m_certificateRefused = false;
+    bool m_serverResponded = false;
 };

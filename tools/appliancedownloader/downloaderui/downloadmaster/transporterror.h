@@ -1,12 +1,12 @@
 #pragma once
-// What went wrong between this machine and the server, told by the HTTP library's exceptions.
+// Classifies the HTTP library's exceptions for failed connections and transfers.
 
 #include <cpprest/http_msg.h>
 
 #include <cstdint>
 
-// E_ABORT or one of the ERROR_WINHTTP numbers.
+// Returns E_ABORT or one of the ERROR_WINHTTP numbers.
 uint32_t TransportErrorCode(const web::http::http_exception& error);
 
-// The server's certificate did not verify: untrusted, expired, or made out to another name.
+// The server's certificate did not verify: untrusted, expired, or issued for another name.
 bool IsCertificateError(const web::http::http_exception& error);

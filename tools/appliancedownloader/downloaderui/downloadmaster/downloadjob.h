@@ -1,0 +1,72 @@
+#pragma once
+// One attempt to download a package, as the console and the wizard run it.
+//
+//     DownloadJob job(params);                  // a new job for every start, resume and retry
+//     outcome = job.Run(observer, interval);    // on the download thread
+//     job.RequestStop();                        // on any thread: Run returns soon, and the download stays resumable
+//     job.Discard();                            // after Run, when the user does not want to resume
+//
+// Call CWebProxy::InitProxy before the first job.
+
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadstatus.h"
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+
+class CDownloadMaster;
+
+// Called on the thread that runs the job, in this order.
+class DownloadObserver {
+public:
+    // The folder is usable. DestFolder and ListURL are absolute now; the download list is fetched next.
+    virtual void OnInitialized(const DownloadParams&) {}
+    virtual void OnStarted(uint64_t imageSize) = 0;
+    // Called at every poll, also when the size is unchanged. After the call with `allWritten` the image is checked.
+    virtual void OnProgress(uint64_t downloadedSize, bool allWritten) = 0;
+
+protected:
+    ~DownloadObserver() = default;
+};
+
+enum class DownloadOutcome {
+    Completed, // the checked image is in its folder, and everything else is removed
+    Stopped,
+    Failed, // GetErrorMessage says why; a new job resumes
+};
+
+class DownloadJob {
+public:
+    explicit DownloadJob(DownloadParams params);
+    ~DownloadJob();
+
+    // Blocks until the download has ended; call it once. Throws HRX when the folder, the download list or the image
+    // file cannot be used. However it ends, the engine's threads are joined and the progress is saved.
+    DownloadOutcome Run(DownloadObserver& observer, std::chrono::milliseconds pollInterval);
+
+    // Does not wait, and is not lost when it comes before Run. Run still returns Completed when the image was checked
+    // before it saw the request.
+    void RequestStop();
+
+    // The calls below are for the time after Run.
+
+    // Removes the unfinished download with its image. Never deletes an image that has passed its check. Throws HRX.
+    void Discard();
+    const DownloadParams& GetParams() const { return m_params; }           // has ResultPath after Completed
+    const std::wstring& GetErrorMessage() const { return m_errorMessage; } // "Error 404: Not Found"
+
+private:
+    bool DownloadAndCheck(DownloadObserver& observer, std::chrono::milliseconds pollInterval);
+    bool IsInterrupted() const;
+    void ShutDownAndTakeError();
+
+    DownloadParams m_params;
+    const std::unique_ptr<CDownloadMaster> m_engine;
+    std::wstring m_errorMessage;
+    bool m_imageIsChecked = false;
+};
+
+// The download that an earlier run left unfinished, ready for a DownloadJob; ResultPath is the image's name. Returns
+// nothing when there is none or its progress file is damaged, which is logged.
+std::optional<DownloadParams> FindPausedDownload();

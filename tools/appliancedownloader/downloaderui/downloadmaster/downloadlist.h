@@ -1,0 +1,22 @@
+#pragma once
+// The two sources of a package's download list: the archive on the site, and the progress file of an earlier run. Both
+// functions check the file names in the list, because these come from the network.
+
+#include "tools/appliancedownloader/downloaderui/downloadmaster/enginestate.h"
+
+#include <string>
+
+struct ListLocation {
+    std::wstring url;
+    std::wstring workingFolder; // ends in a backslash
+    std::wstring progressFileName;
+
+    std::wstring GetProgressPath() const { return workingFolder + progressFileName; }
+};
+
+// Returns an empty package when the progress file is missing, is damaged or belongs to another package.
+Package LoadSavedList(const ListLocation& location);
+
+// Downloads and unpacks the list; all its fragments are Missing. Returns an empty package when the engine was stopped,
+// or after recording an error in `state`. Throws HRX when the archive or the list is damaged.
+Package FetchList(const ListLocation& location, EngineState& state);

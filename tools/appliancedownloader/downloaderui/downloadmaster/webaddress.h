@@ -1,0 +1,11 @@
+#pragma once
+// Turns addresses as sites write them into addresses that the strict parser of the HTTP library accepts.
+
+#include <string>
+
+// Escapes what may not appear in an absolute or relative URL, such as blanks, "|", and "[" after the host. Keeps the
+// delimiters and the existing escapes.
+std::string EscapeAddress(const std::wstring& url);
+
+// Escapes a file name for use as one segment of a URL: "%", "#" and every other delimiter too.
+std::wstring EscapeFileName(const std::wstring& name);

@@ -1,0 +1,92 @@
+#include "tools/appliancedownloader/downloaderui/downloadmaster/workingfolder.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/helpers/paths.h"
+
+namespace {
+
+void Refuse(const std::wstring& path, const wchar_t* reason)
+{
+    const std::wstring text = L": " + DisplayPath(path) + L". " + reason + L" Remove it or choose another folder.";
+    HRX hr = SetErrorInfoFromHResultWithText(HRESULT_FROM_WIN32(ERROR_ALREADY_EXISTS), text.c_str());
+}
+
+DWORD GetOwner(const std::wstring& path)
+{
+    DWORD owner = 0;
+    CheckFileCall(GetFileOwner(path.c_str(), &owner), path);
+    return owner;
+}
+
+void CheckIsFolder(const std::wstring& path)
+{
+    const DWORD attributes = GetFileAttributesW(path.c_str());
+    const bool exists = attributes != INVALID_FILE_ATTRIBUTES;
+    if (exists && (attributes & FILE_ATTRIBUTE_DIRECTORY))
+        return;
+    if (exists || GetLastError() == ERROR_FILE_NOT_FOUND)
+        SetLastError(ERROR_PATH_NOT_FOUND); // the message must speak of a folder
+    CheckFileCall(FALSE, path);
+}
+
+// Subfolders are searched too, because the list archive may have entries in them.
+void RemoveLinks(const std::wstring& folder)
+{
+    FindFileIterator entries(folder + L'*');
+    for (WIN32_FIND_DATAW entry; entries.Next(entry);) {
+        if (entry.cFileName == L"." || entry.cFileName == L"..")
+            continue;
+        const std::wstring path = folder + entry.cFileName;
+        if (entry.dwFileAttributes & FILE_ATTRIBUTE_REPARSE_POINT)
+            CheckFileCall(DeleteFileW(path.c_str()), path);
+        else if (entry.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY)
+            RemoveLinks(path + L'\\');
+    }
+}
+
+} // namespace
+
+WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wstring& name)
+{
+    if (destFolder.empty() || name.empty())
+        ThrowHR(E_INVALIDARG);
+    CheckIsFolder(destFolder);
+
+    WorkingFolder folder;
+    folder.m_destFolder = GetFullPath(destFolder);
+    CheckFileCall(!folder.m_destFolder.empty(), destFolder);
+    AppendTrailingSeparator(folder.m_destFolder);
+    folder.m_name = name;
+
+    const std::wstring path = folder.m_destFolder + name;
+    LOG(DBG, L"Temp directory:" << path);
+    RefuseLink(path);
+    if (!IsDirectory(path)) {
+        LOG(DBG, L"Create directory:" << path);
+        CheckFileCall(CreateDirectoryW(path.c_str()), path);
+        return folder;
+    }
+    const DWORD owner = GetOwner(path);
+    if (owner != GetCurrentUserId() && owner != GetOwner(folder.m_destFolder))
+        Refuse(path, L"It belongs to another user.");
+    RemoveLinks(folder.GetPath());
+    return folder;
+}
+
+std::wstring WorkingFolder::GetDestFolderOf(const std::wstring& path, const std::wstring& name)
+{
+    const std::wstring folder = path.substr(0, path.find_last_not_of(L"\\/") + 1);
+    return !IsRelativePath(folder) && GetFileName(folder) == name ? GetFolderOfPath(folder) : std::wstring();
+}
+
+void WorkingFolder::Remove() const
+{
+    if (*this && IsDirectory(GetPath()))
+        DeleteFolderRecursive(GetPath());
+}
+
+void RefuseLink(const std::wstring& path)
+{
+    if (IsLink(path))
+        Refuse(path, L"It is a link, and a download is not written through links.");
+}
