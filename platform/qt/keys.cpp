@@ -125,7 +125,11 @@ wchar_t TypedCharacter(const QKeyEvent& event)
     const std::wstring text = event.text().toStdWString();
     if (event.key() == Qt::Key_Delete || text.empty())
         return 0;
-    return text.front();
+    // Qt gives a shortcut the text of its key, unless that makes a control character. Ctrl with Alt may stand for
+    // AltGr.
+    const Qt::KeyboardModifiers held = event.modifiers();
+    const bool shortcut = (held & Qt::MetaModifier) || ((held & Qt::ControlModifier) && !(held & Qt::AltModifier));
+    return shortcut && text.front() >= L' ' ? 0 : text.front();
 }
 
 WPARAM HeldKeys(Qt::KeyboardModifiers modifiers, Qt::MouseButtons buttons)

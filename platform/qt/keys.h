@@ -10,7 +10,7 @@ namespace QtLayer {
 // VK_*. Letters and digits follow the user's layout; where that has none, the place of the key decides.
 int VirtualKey(const QKeyEvent& event);
 
-// The character that the key types, control characters included; 0 for keys that type nothing.
+// The character that the key types, control characters included; 0 for shortcuts and keys that type nothing.
 wchar_t TypedCharacter(const QKeyEvent& event);
 
 // MK_* and the state of Alt.

@@ -1,6 +1,7 @@
 // Windows on Qt's surfaces: what is painted reaches the screen, and what the user does reaches the windows.
 
 #include "platform/gdi.h"
+#include "platform/qt/keys.h"
 #include "tests/platform/user/testwindow.h"
 
 #include <gtest/gtest.h>
@@ -97,6 +98,18 @@ TEST(QtWindows, InputArrivesThroughTheQueue)
     const auto press = std::ranges::find(TestWindows::Log(), WM_LBUTTONDOWN, &ReceivedMessage::message);
     EXPECT_EQ(press->lParam, MAKELPARAM(10, 20));
     DestroyWindow(main);
+}
+
+TEST(QtWindows, ShortcutsDoNotTypeTheirCharacter)
+{
+    const auto typed = [](int key, Qt::KeyboardModifiers held, const char* text) {
+        return QtLayer::TypedCharacter(QKeyEvent(QEvent::KeyPress, key, held, text));
+    };
+    EXPECT_EQ(typed(Qt::Key_1, Qt::ControlModifier, "1"), 0);
+    EXPECT_EQ(typed(Qt::Key_X, Qt::MetaModifier, "x"), 0);
+    EXPECT_EQ(typed(L'С', Qt::ControlModifier, "с"), 0); // the key of C in a Russian layout
+    EXPECT_EQ(typed(Qt::Key_C, Qt::ControlModifier, "\3"), 3);
+    EXPECT_EQ(typed(Qt::Key_At, Qt::GroupSwitchModifier, "@"), L'@');
 }
 
 } // namespace
