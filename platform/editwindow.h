@@ -5,6 +5,8 @@
 
 #include "platform/controls.h"
 
+#include <string>
+
 // Numbers that a WM_COMMAND to the edit window carries.
 constexpr UINT ID_EDIT_CLEAR = 0xE120; // the selection
 constexpr UINT ID_EDIT_CLEAR_ALL = 0xE121;
@@ -52,6 +54,8 @@ public:
 
     // Plain or rich text in UTF-8. FALSE when the window has refused it.
     bool SetText(const char* text) const;
+    std::wstring GetText(CHARRANGE range) const; // the range must name its end
+    void SetDefaultTabStop(LPARAM twips) const { Send(EM_SETDEFAULTTABSTOP, 0, twips); }
     POINT GetScrollPoint() const;
     void SetScrollPoint(POINT point) const { Send(EM_SETSCROLLPOS, 0, reinterpret_cast<LPARAM>(&point)); }
 

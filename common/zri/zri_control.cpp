@@ -2,36 +2,25 @@
 
 #include "common/zri/items/item_list.h"
 #include "common/zri/markup/attributes.h"
+#include "common/zri/markup/layout_nodes.h"
 #include "common/zri/zri_signals_batch.h"
-#include "general/datalayer/storagefactory.h"
 #include "platform/process.h"
 
 namespace ZRILibrary {
 
-// The node "control.props" in a storage of its own, which merges what is stored and hands out copies.
-class ControlProperties {
-public:
-    void merge(const HVNodePtr& node)
-    {
-        HVNodePtr copy = node.Clone();
-        copy.SetName(NodeNameKind::OwnName, L"control.props");
-        copy.SetName(NodeNameKind::ParentPath, L"\\");
-        IHVNode* const nodes[] = {copy.Get()};
-        const HRX stored = m_storage->StoreData(nullptr, MergeNode, nodes, 1);
-    }
+namespace {
 
-    HVNodePtr read() const
-    {
-        HVNodePtr node;
-        uint32_t count = 0;
-        const HVNodePtr filter = MakeFilterByPathNode(L"\\control.props");
-        const HRX retrieved = m_storage->RetrieveData(filter.Get(), nullptr, node.ReleaseForOut(), 1, &count);
-        return node;
-    }
+// Attributes and children that only the target has stay.
+void merge_into(HVNodePtr target, const HVNodePtr& source)
+{
+    CopyAttributes(source, target);
+    if (const std::wstring type = source.GetType(); !type.empty())
+        target.SetType(type);
+    for (const HVNodePtr& child : source.GetChildren())
+        merge_into(get_or_create_child(target, child.GetName()), child);
+}
 
-private:
-    const CComponentPtr<IHVStorage> m_storage = CreateStorageByType(MemoryStorageType);
-};
+} // namespace
 
 ZriControlBase::ZriControlBase(std::wstring name)
     : m_name(std::move(name))
@@ -67,7 +56,7 @@ void ZriControlBase::copy_setup_to(ZriControlBase& copy)
 
 HVNodePtr ZriControlBase::get_control_props() const
 {
-    return m_properties ? m_properties->read() : nullptr;
+    return m_properties ? m_properties.Clone() : nullptr;
 }
 
 void ZriControlBase::set_properties(const HVNodePtr& node)
@@ -75,16 +64,16 @@ void ZriControlBase::set_properties(const HVNodePtr& node)
     if (!node)
         return;
     if (!m_properties)
-        m_properties = std::make_unique<ControlProperties>();
-    m_properties->merge(node);
+        m_properties = make_node(L"control.props");
+    merge_into(m_properties, node);
 }
 
 void ZriControlBase::create_storage(const HVNodePtr& node)
 {
     if (!node)
         return;
-    m_properties = std::make_unique<ControlProperties>();
-    m_properties->merge(node);
+    m_properties = nullptr;
+    ZriControlBase::set_properties(node);
 }
 
 void ZriControlBase::set_load_context(const ZriLoadContext& context)

@@ -40,8 +40,6 @@
 
 namespace ZRILibrary {
 
-class ControlProperties;
-
 class ZriControlBase : public IZriItemEvents,
                        public IZriChildControlFactory,
                        public ScrollSupport,
@@ -379,7 +377,7 @@ private:
     void copy_setup_to(ZriControlBase& copy);
 
     std::wstring m_name;
-    std::unique_ptr<ControlProperties> m_properties; // made on first use: most controls have none
+    HVNodePtr m_properties; // not in a storage, which logs what it holds: a value may be a password
     ZriLoadContext m_loadContext;
     std::shared_ptr<ZriProviderList> m_ownProviders; // only for a control whose context has no provider chain
     ItemWeakPtr m_hostItem;

@@ -58,6 +58,16 @@ bool RichEditWindow::SetText(const char* text) const
     return Send(EM_SETTEXTEX, reinterpret_cast<WPARAM>(&options), reinterpret_cast<LPARAM>(text));
 }
 
+std::wstring RichEditWindow::GetText(CHARRANGE range) const
+{
+    if (range.cpMin < 0 || range.cpMax <= range.cpMin)
+        return {};
+    std::wstring text(size_t(range.cpMax - range.cpMin), L'\0');
+    const TEXTRANGEW request{range, text.data()};
+    text.resize(size_t(Send(EM_GETTEXTRANGE, 0, reinterpret_cast<LPARAM>(&request))));
+    return text;
+}
+
 POINT RichEditWindow::GetScrollPoint() const
 {
     POINT point{};

@@ -4,6 +4,7 @@
 #include "platform/environment.h"
 #include "platform/process.h"
 #include "tests/foundation/loglines.h"
+#include "tests/foundation/maxseverity.h"
 
 #include <gmock/gmock.h>
 
@@ -11,20 +12,6 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-
-// Sets the level for one test.
-class MaxSeverity {
-public:
-    explicit MaxSeverity(const wchar_t* name) { Set(name); }
-    ~MaxSeverity() { Set(nullptr); }
-
-private:
-    static void Set(const wchar_t* name)
-    {
-        SetEnvironmentVariableW(L"GS_Logger_MaxSeverity", name);
-        GetLogManager().GetSettings().Refresh();
-    }
-};
 
 TEST(Log, LinesHaveOneForm)
 {

@@ -20,6 +20,22 @@ bool IsLineEnd(QChar character)
     return character == QChar::ParagraphSeparator || character == QChar::LineSeparator;
 }
 
+bool HasEndlessWord(const QString& text)
+{
+    constexpr int longestWord = 5000;
+    int length = 0;
+    return std::any_of(text.begin(), text.end(), [&](QChar character) {
+        length = character == ' ' || character == '\n' ? 0 : length + 1;
+        return length > longestWord;
+    });
+}
+
+// Broken text may hold half a pair, which callers see as a character of its own.
+bool StartsSurrogatePair(const QString& text, qsizetype index)
+{
+    return text[index].isHighSurrogate() && index + 1 < text.size() && text[index + 1].isLowSurrogate();
+}
+
 } // namespace
 
 void MakeLink(QTextCharFormat& format, const QString& target)
@@ -37,6 +53,7 @@ TextView::TextView(std::wstring lineEnd) : m_lineEnd(std::move(lineEnd)), m_curs
 
 void TextView::SetPlainText(const QString& text)
 {
+    PrepareFor(text);
     m_document.setPlainText(text);
     m_cursor.setPosition(0);
     TextChanged();
@@ -69,6 +86,15 @@ void TextView::SetWrapping(bool wrap, Qt::Alignment alignment)
     if (m_mask)
         m_mask->setDefaultTextOption(option);
     LayOut();
+}
+
+void TextView::PrepareFor(const QString& text)
+{
+    if (!m_wrap || !HasEndlessWord(text))
+        return;
+    QTextOption option = m_document.defaultTextOption();
+    option.setWrapMode(QTextOption::WrapAnywhere);
+    m_document.setDefaultTextOption(option);
 }
 
 void TextView::SetMasked(bool masked)
@@ -117,7 +143,7 @@ int TextView::FromCaller(int position) const
     int result = 0;
     while (result < Length() && counted < position) {
         counted += IsLineEnd(raw[result]) ? int(m_lineEnd.size()) : 1;
-        result += raw[result].isHighSurrogate() ? 2 : 1;
+        result += StartsSurrogatePair(raw, result) ? 2 : 1;
     }
     return std::min(result, Length());
 }
@@ -126,7 +152,9 @@ int TextView::ToCaller(int position) const
 {
     const QString raw = m_document.toRawText().left(position);
     const auto lineEnds = std::count_if(raw.begin(), raw.end(), IsLineEnd);
-    const auto pairs = std::count_if(raw.begin(), raw.end(), [](QChar c) { return c.isHighSurrogate(); });
+    qsizetype pairs = 0;
+    for (qsizetype index = 0; index < raw.size(); ++index)
+        pairs += StartsSurrogatePair(raw, index);
     return int(raw.size() - pairs + lineEnds * qsizetype(m_lineEnd.size() - 1));
 }
 
@@ -159,7 +187,7 @@ QSize TextView::TextSize() const
 {
     const QSizeF size = Shown().documentLayout()->documentSize();
     return {int(std::ceil(m_wrap ? size.width() : Shown().idealWidth())) + CaretWidth,
-            int(std::ceil(size.height() + m_above))};
+            int(std::ceil(size.height())) + Above()};
 }
 
 void TextView::ScrollTo(QPoint position)
@@ -174,6 +202,8 @@ void TextView::ScrollTo(QPoint position)
 
 void TextView::ScrollToCaret()
 {
+    if (m_room.isEmpty()) // a text that is set before the window has a size starts at its beginning
+        return;
     const QRect caret = CaretIn(m_cursor.position());
     QPoint place = m_scrolled;
     if (caret.left() < place.x()) // shows what lies before the caret too
@@ -250,15 +280,30 @@ void TextView::Paint(QPainter& painter, const Look& look) const
     painter.restore();
 }
 
+std::pair<int, int> TextView::VisibleRange() const
+{
+    int first = 0;
+    for (const Line& line : Lines()) {
+        if (line.top + line.height + Above() < m_scrolled.y())
+            first = line.start;
+        else if (line.top > m_scrolled.y() + m_room.height())
+            return {first, std::max(line.start, first)};
+    }
+    return {first, Length()};
+}
+
 void TextView::PaintAll(QPainter& painter, const Look& look) const
 {
     QAbstractTextDocumentLayout::PaintContext context;
     context.palette.setColor(QPalette::Text, look.text);
     context.cursorPosition = look.caret ? m_cursor.position() : -1;
+    context.clip = QRectF(m_scrolled, m_room.size()).translated(0, -m_above); // the other lines are not drawn
     if (look.selection && m_cursor.hasSelection()) {
+        // Qt needs minutes for the outline of a selection of many thousand lines, so it gets only the visible ones.
+        const auto [first, last] = VisibleRange();
         QTextCursor selected(&Shown());
-        selected.setPosition(m_cursor.anchor());
-        selected.setPosition(m_cursor.position(), QTextCursor::KeepAnchor);
+        selected.setPosition(std::clamp(m_cursor.anchor(), first, last));
+        selected.setPosition(std::clamp(m_cursor.position(), first, last), QTextCursor::KeepAnchor);
         QTextCharFormat format;
         format.setBackground(ToQColor(GetSysColor(COLOR_HIGHLIGHT)));
         format.setForeground(ToQColor(GetSysColor(COLOR_HIGHLIGHTTEXT)));

@@ -33,6 +33,9 @@ public:
 
     void SetFont(const FontObject::Face& face);
     void SetWrapping(bool wrap, Qt::Alignment alignment);
+    // Call before the text enters the document. The search for a word boundary takes quadratic time in a word of many
+    // lines, so after such a word the view wraps at any character.
+    void PrepareFor(const QString& text);
     void SetMasked(bool masked); // shows a dot for each character
     void SetRoom(const QRect& room);
     const QRect& Room() const { return m_room; }
@@ -69,12 +72,13 @@ public:
         bool caret = false;
     };
     void Paint(QPainter& painter, const Look& look) const;
-    // All of it without scrolling, its corner at the origin.
+    // The lines that are in the room, with the corner of the text at the origin.
     void PaintAll(QPainter& painter, const Look& look) const;
 
 private:
     QTextDocument& Shown() const { return m_mask ? *m_mask : m_document; }
     void LayOut();
+    std::pair<int, int> VisibleRange() const; // positions around the lines that are in the room
     // Where the lines begin, in client coordinates.
     QPoint Corner() const { return m_room.topLeft() - m_scrolled + QPoint(0, Above()); }
     int Above() const { return int(std::lround(m_above)); }
