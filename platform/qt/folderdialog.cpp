@@ -9,6 +9,7 @@
 
 #include <QFileDialog>
 #include <QPointer>
+#include <QStandardPaths>
 
 using namespace QtLayer;
 
@@ -27,6 +28,19 @@ QString NearestFolder(const std::wstring& folder)
     while (!nearest.isEmpty() && !QFileInfo(nearest).isDir())
         nearest.truncate(nearest.lastIndexOf('/'));
     return nearest;
+}
+
+// For Qt's own dialog; the desktop's has its own places.
+void FillSidebar(QFileDialog& dialog)
+{
+    QList<QUrl> folders;
+    for (const auto place : {QStandardPaths::HomeLocation, QStandardPaths::DownloadLocation})
+        folders.append(QUrl::fromLocalFile(QStandardPaths::writableLocation(place)));
+    folders.append(QUrl::fromLocalFile(QDir::rootPath()));
+    dialog.setSidebarUrls(folders);
+    constexpr int WidthForNames = 130;
+    if (QWidget* const sidebar = dialog.findChild<QWidget*>("sidebar"))
+        sidebar->setMinimumWidth(WidthForNames);
 }
 
 // The program's own loop runs on, so that the dialog closes nobody out.
@@ -55,6 +69,7 @@ BOOL ChooseFolder(HWND owner, const std::wstring& title, std::wstring& folder)
         new QFileDialog(WidgetOf(owner), QString::fromStdWString(title), NearestFolder(folder));
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
+    FillSidebar(*dialog);
     dialog->setWindowModality(Qt::ApplicationModal);
     RunUntilClosed(dialog);
     const bool chosen = dialog && dialog->result() == QDialog::Accepted && !dialog->selectedFiles().isEmpty();

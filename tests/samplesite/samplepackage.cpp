@@ -152,7 +152,8 @@ void MakePackageList(const std::filesystem::path& site, const std::vector<Sample
     std::ofstream file(site / "PackageList.xml", std::ios::binary);
     file << "<nr><n n=\"Packages\" t=\"PackageList\">";
     for (const SamplePackage& package : packages)
-        file << "<n n=\"" << package.guid << "\" t=\"" << package.type << "\">" << Attribute("Name", package.title.empty() ? package.imageName : package.title)
+        file << "<n n=\"" << package.guid << "\" t=\"" << package.type << "\">"
+             << Attribute("Name", package.title.empty() ? package.imageName : package.title)
              << Attribute("Location", "/" + package.folder + "/DownloadList.zip") << "</n>";
     file << "</n></nr>";
 }

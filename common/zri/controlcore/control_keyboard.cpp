@@ -129,7 +129,9 @@ bool click_items_of_key(ZriControlBase& control, WPARAM key)
 bool click_for_key(ZriControlBase& control, const ItemPtr& current, WPARAM key)
 {
     const bool ownKey = current && (current->key & key_needs_focus) && WPARAM(current->key & ~key_needs_focus) == key;
-    const bool clicksCurrent = current && is_enabled_and_visible(current) && (is_click_key(key) || ownKey);
+    // The focus stays on an item whose panel has been hidden.
+    const bool clicksCurrent =
+        control.can_take_focus(current) && current->is_enabled() && (is_click_key(key) || ownKey);
     return (clicksCurrent && click_by_key(control, current)) || (!ownKey && click_items_of_key(control, key));
 }
 

@@ -20,11 +20,21 @@ HVNodePtr include_of(const std::wstring& document)
     return include;
 }
 
+// The loader's error does not name the file, and the user may not know that there is one.
+HRESULT initialize_from_file(const std::wstring& path)
+{
+    const HRES result = ComponentsLibInitialize(include_of(path).Get(), SetAppRunning);
+    if (result.Succeeded())
+        return result.GetCode();
+    const std::wstring text = L": " + DisplayPath(path) + L": " + FormatErrorText(result, ErrorTextDescriptionOnly);
+    return SetErrorInfoFromHResultWithText(HRESULT_FROM_WIN32(ERROR_INVALID_DATA), text.c_str());
+}
+
 HRESULT initialize_components()
 {
     const std::wstring path = GetModulePath(GetCurrentModule()) + L".hvconf";
     if (FileExists(path))
-        return ComponentsLibInitialize(include_of(path).Get(), SetAppRunning);
+        return initialize_from_file(path);
 
     const std::wstring name = GetFileNameAndExtension(path);
     const bool hasOwnResource = FindResourceData(get_resource_instance(), L"HVCONF", name).data();
@@ -55,7 +65,8 @@ GlobalScopeGuard::GlobalScopeGuard()
     HRX hr = initialize_components();
     if (!signal_slot_holder() || !signal_graph()) {
         ComponentsLibShutdown();
-        hr = SetErrorInfoFromHResultWithText(E_FAIL, L"The component configuration lacks the signal components.");
+        hr = SetErrorInfoFromHResultWithText(HRESULT_FROM_WIN32(ERROR_INVALID_DATA),
+                                             L": The component configuration lacks the signal components.");
     }
 }
 

@@ -24,7 +24,7 @@ void OpenClosedStandardStreams()
     close(file);
 }
 
-// Large buffers go back to the system at once. Otherwise every thread that has saved a long list keeps the memory.
+// Returns large buffers to the system at once. Otherwise every thread that has saved a long list would keep the memory.
 void KeepLittleMemory()
 {
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
@@ -36,7 +36,7 @@ void KeepLittleMemory()
 int main(int argc, char** argv)
 {
     OpenClosedStandardStreams();
-    signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, not the end of the program
+    signal(SIGXFSZ, SIG_IGN); // a write beyond the file size limit fails instead of ending the program
     KeepLittleMemory();
     SetCommandLine(argc, argv);
     try {

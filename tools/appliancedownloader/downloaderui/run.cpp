@@ -3,6 +3,8 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/globalsettings.h"
 #include "common/errorhandling/logmanager.h"
+#include "common/helpers/paths.h"
+#include "common/zri/windows/application_host.h"
 #include "platform/commandline.h"
 #include "platform/console.h"
 #include "platform/environment.h"
@@ -10,12 +12,14 @@
 #include "platform/namedmutex.h"
 #include "tools/appliancedownloader/downloaderui/commandline.h"
 #include "tools/appliancedownloader/downloaderui/console/downloadmanagerconsole.h"
+#include "tools/appliancedownloader/downloaderui/wizard/downloadmanagerwnd.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace {
 
-constexpr wchar_t InstanceName[] = L"VelnoraDownloadManagerWnd";
+constexpr const wchar_t* InstanceName = CDownloadManagerWnd::Class.name;
 constexpr wchar_t UsageText[] = L"\nUsage: \nDownloadManager.exe -g PackageGUID -p DownloadPath\n";
 constexpr wchar_t SeverityVariable[] = L"GS_LOGGER_MAXSEVERITY";
 constexpr int Failure = -1;
@@ -43,7 +47,7 @@ Options ReadOptions()
     return options;
 }
 
-// Two engines must never work on one folder. The name stays taken until the process ends.
+// Returns true when another instance runs: two engines must never work on one folder. The mutex is held until exit.
 bool CheckSingleInstance()
 {
     static const std::unique_ptr<HandleObject> instance(CreateMutexW(InstanceName));
@@ -77,10 +81,51 @@ int RunConsole(const Options& options)
     return console.Download() ? 0 : Failure;
 }
 
-int RunWindow()
+// In one line, without a full stop.
+std::wstring DescribeCurrentException()
 {
-    WriteConsoleError(L"ERROR The window is not available yet. Use the options -g and -p.\n");
-    return Failure;
+    std::wstring text = CurrentExceptionText().Format(ErrorTextDescriptionOnly);
+    std::erase(text, L'\r');
+    std::ranges::replace(text, L'\n', L' ');
+    text.erase(text.find_last_not_of(L". ") + 1);
+    return text;
+}
+
+// Without -g, the value of -p may name a layout file to show in place of the wizard. Returns nothing for any other.
+std::wstring ResolveGuiFilePath(const std::wstring& argument)
+{
+    const std::wstring path = PathFromDisplay(argument);
+    for (const std::wstring& candidate : {PathCombine(GetProgramFolder(), path), GetFullPath(path)}) {
+        if (FileExists(candidate))
+            return candidate;
+    }
+    return {};
+}
+
+int RunWindow(const Options& options)
+{
+    try {
+        ZRILibrary::ApplicationHost host;
+        SetEnvironmentVariableW(L"VLN_ISWIN64", L"x86"); // "x64" would mean a 32-bit program on a 64-bit system
+        const auto window = std::make_shared<CDownloadManagerWnd>();
+        window->Open(ResolveGuiFilePath(options.downloadPath));
+        return host.Run();
+    } catch (...) {
+        LogCurrentException(L"Run");
+        WriteConsoleError(L"ERROR The window cannot be opened: " + DescribeCurrentException() +
+                          L". The option -g downloads without a window.\n");
+        return Failure;
+    }
+}
+
+int ActivateFirstInstance()
+{
+    if (const HWND window = FindWindowW(InstanceName, nullptr)) {
+        if (IsIconic(window))
+            ShowWindow(window, SW_RESTORE);
+        SetForegroundWindow(window);
+    }
+    return 0;
 }
 
 int ReportSecondInstance()
@@ -101,12 +146,15 @@ int Run()
         if (options.help)
             return RunConsole(options);
         if (CheckSingleInstance())
-            return options.console ? ReportSecondInstance() : 0;
-        return options.console ? RunConsole(options) : RunWindow();
+            return options.console ? ReportSecondInstance() : ActivateFirstInstance();
+        return options.console ? RunConsole(options) : RunWindow(options);
     } catch (const CmdLineError& error) {
-        LOG(ERR, L"Run failed: \nERROR " << error.message << L": " << error.argument << L"\n" << UsageText);
+        const std::wstring text = L"ERROR " + error.message + L": " + error.argument + L"\n" + UsageText;
+        LOG(ERR, L"Run failed: \n" << text);
+        WriteConsoleError(text);
     } catch (...) {
         LogCurrentException(L"Run");
+        WriteConsoleError(L"ERROR " + CurrentExceptionText().Format(ErrorTextDescriptionOnly) + L"\n");
     }
     return Failure;
 }

@@ -1,6 +1,6 @@
 #pragma once
 // The program's main body, from the command line to the exit code.
 
-// 0: the package was downloaded, or another window took over. -1: anything else that went wrong. A window that was
-// closed normally gives 1.
+// Returns 0 when the console has downloaded the package or another instance shows its window, 1 when the window was
+// closed normally, and -1 on failure.
 int Run();

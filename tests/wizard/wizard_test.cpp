@@ -1,0 +1,321 @@
+// The wizard as its user works it.
+
+#include "platform/shell.h"
+#include "tests/support/argumentrecorder.h"
+#include "tests/wizard/sitefixture.h"
+#include "tests/zri/support/layoutfixture.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
+#include "tools/appliancedownloader/downloaderui/wizard/downloadmanagerwnd.h"
+#include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
+
+#include <QCoreApplication>
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace ZRILibrary;
+using testing::HasSubstr;
+
+constexpr wchar_t Yes[] = L"cmd_Yes";
+constexpr wchar_t No[] = L"cmd_No";
+
+class Wizard : public LayoutFixture, protected SiteFixture {
+protected:
+    Wizard() { Launch(); }
+    ~Wizard() override
+    {
+        Close();
+        if (const std::optional<DownloadParams> paused = FindPausedDownload())
+            Forget(*paused);
+    }
+
+    void Launch()
+    {
+        Close();
+        const auto window = std::make_shared<CDownloadManagerWnd>();
+        window->Open();
+        Show(window);
+    }
+
+    bool Shows(const std::wstring& path) const { return Root().can_take_focus(Item(path)); }
+    bool Appears(const std::wstring& path)
+    {
+        return RunUntil([&] { return Shows(path); });
+    }
+    std::wstring Text(const std::wstring& path) const { return Item(path)->get_window_text(); }
+
+    void OpenSettings()
+    {
+        Click(L"virtual_panel");
+        ASSERT_TRUE(Appears(L"settings_page/btn_back"));
+    }
+    void TypeFolder(const std::string& folder)
+    {
+        Click(L"edit");
+        Press("Ctrl+A");
+        Press("Backspace");
+        Type(WideFromUtf8(folder));
+    }
+    void Download(const std::string& folder)
+    {
+        OpenSettings();
+        TypeFolder(folder);
+        Click(L"btn_download");
+    }
+    // The download hangs at 75 %, until the faults are cleared and it is started again.
+    void DownloadMost()
+    {
+        m_site.AddFault(LastFragment, Stall);
+        Download(m_target);
+        ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
+    }
+    void DownloadAndFail()
+    {
+        m_site.AddFault(LastFragment, {Fault::Kind::Status, 503});
+        Download(m_target);
+        ASSERT_TRUE(Appears(L"btn_retry"));
+    }
+    void ClickAndAnswer(const wchar_t* button, const wchar_t* answer)
+    {
+        Later([=, this] { Click(answer); });
+        Click(button);
+    }
+
+private:
+    static void Forget(const DownloadParams& params)
+    {
+        DownloadThread download([] {});
+        download.Start(params);
+        download.Discard();
+    }
+};
+
+TEST_F(Wizard, DownloadsAndOpensTheFolder)
+{
+    const std::string fileManager = m_folder / "dbus-send";
+    MakeArgumentRecorder(fileManager);
+    setenv("PATH", (m_folder.string() + ":" + getenv("PATH")).c_str(), 1);
+
+    Download(m_target);
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_EQ(Text(L"progress_page/tool_title_virtual"), L"Virtual appliance downloaded successfully.");
+    EXPECT_EQ(Text(L"progress_description"), L"Downloaded 4 MB.");
+    EXPECT_EQ(Item(L"progress_bar")->get_width(), Item(L"progress_bkg")->get_width());
+    EXPECT_FALSE(Shows(L"btn_stop"));
+    Click(L"btn_open");
+    EXPECT_THAT(TakeRecordedArguments(fileManager), HasSubstr("/wizard/target/sample.img]"));
+
+    Click(L"btn_close");
+    EXPECT_FALSE(Root().is_window());
+    EXPECT_TRUE(IsOnlyImageLeft());
+    EXPECT_EQ(CountLogged(L"find_item_by_path failed"), 0u);
+}
+
+TEST_F(Wizard, WorksByKeyboardAlone)
+{
+    Offer({{.guid = "{1}", .type = "Setup", .folder = "other", .imageName = "other.img"}, {.type = "Setup"}});
+    for (const char* key : {"Tab", "Return"})
+        Press(key);
+    ASSERT_TRUE(Appears(L"btn_download"));
+    for (const char* key : {"Return", "Tab", "Down", "Space", "Tab"})
+        Press(key);
+    Type(WideFromUtf8(m_target.string()));
+    Press("Return");
+    EXPECT_TRUE(Shows(L"settings_page"));
+    for (const char* key : {"Tab", "Tab", "Tab", "Return"})
+        Press(key);
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_TRUE(IsOnlyImageLeft());
+}
+
+TEST_F(Wizard, ReturnDoesNotClickAnItemOfAHiddenPanel)
+{
+    SignalSpy<> clicks(Item(L"on_premises_panel").get(), L"onclick");
+    Press("Tab");
+    Root().set_item_visible_by_path(L"select_panel", false);
+    Press("Return");
+    EXPECT_EQ(clicks.count, 0);
+}
+
+TEST_F(Wizard, PausesAndResumes)
+{
+    DownloadMost();
+    Click(L"btn_pause");
+    EXPECT_EQ(Text(L"progress_description"), L"Process is paused. Downloaded 3 MB of 4 MB.");
+    EXPECT_FALSE(Shows(L"btn_stop"));
+    m_site.ClearFaults();
+    Click(L"btn_resume");
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_TRUE(IsOnlyImageLeft());
+}
+
+TEST_F(Wizard, StopsOnlyWithConsent)
+{
+    DownloadMost();
+    ClickAndAnswer(L"btn_stop", No);
+    EXPECT_TRUE(Shows(L"btn_pause"));
+    EXPECT_TRUE(FindPausedDownload());
+    ClickAndAnswer(L"btn_stop", Yes);
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_TRUE(IsNothingLeft());
+
+    m_site.AddFault("*/DownloadList.zip", Stall);
+    Click(L"btn_download");
+    EXPECT_EQ(Text(L"percent"), L"0%");
+    EXPECT_TRUE(Item(L"btn_pause")->is_enabled());
+}
+
+TEST_F(Wizard, KeepsAnImageThatIsFinishedWhileAQuestionIsOpen)
+{
+    SetTransferTimeout(std::chrono::seconds(2)); // the stalled fragment is requested again
+    for (const auto& [button, answer] : {std::pair{L"btn_stop", Yes}, {L"btn_close", No}}) {
+        DownloadMost();
+        Later([&, reply = answer] {
+            m_site.ClearFaults();
+            EXPECT_TRUE(RunUntil([&] { return IsOnlyImageLeft(); }));
+            Click(reply);
+        });
+        Click(button);
+        EXPECT_TRUE(IsOnlyImageLeft());
+        EXPECT_TRUE(!Root().is_window() || Appears(L"btn_open"));
+        std::filesystem::remove(m_target / "sample.img");
+        Launch();
+    }
+}
+
+TEST_F(Wizard, ClosesAsTheUserAnswers)
+{
+    DownloadMost();
+    Later([&] {
+        SendMessageW(Root().get_hwnd(), WM_CLOSE, 0, 0); // the desktop's close button adds no second question
+        Press("Escape");
+    });
+    Click(L"btn_close");
+    ASSERT_TRUE(Root().is_window());
+    ClickAndAnswer(L"btn_close", Yes);
+    EXPECT_FALSE(Root().is_window());
+
+    Launch();
+    ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
+    EXPECT_TRUE(Shows(L"progress_page/tool_title_virtual"));
+    ClickAndAnswer(L"btn_close", No);
+    EXPECT_FALSE(Root().is_window());
+    EXPECT_TRUE(IsNothingLeft());
+}
+
+TEST_F(Wizard, RetriesAfterAFailure)
+{
+    DownloadAndFail();
+    EXPECT_THAT(Text(L"progress_page/error_description"), testing::StartsWith(L"Error 503: "));
+    m_site.ClearFaults();
+    Click(L"btn_retry");
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_FALSE(Shows(L"progress_page/error_panel"));
+    EXPECT_TRUE(IsOnlyImageLeft());
+}
+
+TEST_F(Wizard, OnlyTheUserGivesUpAFailedDownload)
+{
+    DownloadAndFail();
+    QEvent endOfSession(QEvent::Quit);
+    QCoreApplication::sendEvent(QCoreApplication::instance(), &endOfSession);
+    RunPending();
+    Launch(); // the window is destroyed without being closed
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    Click(L"progress_page/btn_back");
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_TRUE(IsNothingLeft());
+
+    Click(L"btn_download");
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    Click(L"btn_close");
+    EXPECT_TRUE(IsNothingLeft());
+}
+
+TEST_F(Wizard, ShowsAFailingListAndTriesAgain)
+{
+    m_site.AddFault("/PackageList.xml", {Fault::Kind::Status, 404});
+    OpenSettings();
+    EXPECT_TRUE(Shows(L"settings_page/on_error_link_download_from_site_virtual"));
+    EXPECT_THAT(Item(L"settings_page/URL")->customdata, HasSubstr(L"/download/download.php"));
+    EXPECT_FALSE(Shows(L"btn_download"));
+    m_site.ClearFaults();
+    Click(L"settings_page/btn_back");
+    OpenSettings();
+    EXPECT_TRUE(Shows(L"single_package_text"));
+    EXPECT_FALSE(Shows(L"settings_page/error_panel"));
+}
+
+TEST_F(Wizard, AsksForAFolderAndExplainsAnUnusableOne)
+{
+    Download("  ");
+    EXPECT_EQ(Text(L"folder_valid"), L"* Required");
+    EXPECT_EQ(GetFocus(), Item(L"edit")->hwnd);
+
+    for (const std::string folder : {m_folder / "missing", m_folder / "site/PackageList.xml"}) {
+        TypeFolder(folder);
+        Click(L"btn_download");
+        ASSERT_TRUE(Appears(L"progress_page/btn_back"));
+        EXPECT_THAT(Text(L"progress_page/error_description"), HasSubstr(WideFromUtf8(folder)));
+        EXPECT_FALSE(Shows(L"btn_retry"));
+        Click(L"progress_page/btn_back");
+        ASSERT_TRUE(Appears(L"btn_download"));
+        EXPECT_EQ(Text(L"edit"), WideFromUtf8(folder));
+    }
+
+    TypeFolder(" ~/Downloads ");
+    Click(L"btn_download");
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_TRUE(std::filesystem::remove(GetHomeFolder() + "/Downloads/sample.img"));
+}
+
+TEST_F(Wizard, ScrollsALongListAndRemembersTheChoice)
+{
+    std::vector<SamplePackage> packages(50);
+    for (size_t i = 0; i < packages.size(); ++i)
+        packages[i] = {.guid = "p" + std::to_string(i), .folder = std::to_string(i), .title = std::string(300, 'w')};
+    MakePackageList(m_folder / "site", packages);
+    OpenSettings();
+    const RECT list = Place(L"packages_radiobuttons");
+    EXPECT_EQ(list.bottom - list.top, 150);
+    EXPECT_LE(Place(L"p0/text").right, list.right);
+    TurnWheel(Middle(L"packages_radiobuttons"), 200);
+    Click(L"p49");
+    Click(L"btn_download");
+    ASSERT_TRUE(Appears(L"progress_page/btn_back"));
+    EXPECT_GT(m_site.CountRequests("/49/DownloadList.zip"), 0);
+
+    Click(L"progress_page/btn_back");
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_TRUE(Item(L"p49")->is_checked());
+    EXPECT_TRUE(PtInRect(&list, Middle(L"p49")));
+
+    Click(L"settings_page/btn_back");
+    packages.resize(2);
+    for (SamplePackage& package : packages)
+        package.type = "Setup";
+    MakePackageList(std::filesystem::temp_directory_path(), packages); // the fetched copy is read again
+    Click(L"on_premises_panel");
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_EQ(Place(L"p0").top, list.top);
+}
+
+TEST_F(Wizard, KeepsThePercentageReadableAndTheErrorInItsPlace)
+{
+    DownloadMost();
+    auto& page = ControlAt<CProgressPage>(L"progress_page");
+    constexpr uint64_t Gibibyte = 1 << 30;
+    for (const auto& [percent, color] : {std::pair{0, RGB(0, 0, 0)}, {50, RGB(0, 0, 0)}, {54, RGB(255, 255, 255)}}) {
+        page.UpdateData({DownloadState::Downloading, 100 * Gibibyte, percent * Gibibyte, false, {}});
+        EXPECT_EQ(Item(L"percent")->props.color, color) << percent;
+    }
+    EXPECT_EQ(Text(L"progress_description"), L"Downloading 55296 MB of 102400 MB...");
+
+    for (const size_t length : {10, 5000, 10}) {
+        page.UpdateData({DownloadState::Downloading, 1, 0, true, std::wstring(length, L'x')});
+        EXPECT_LE(Place(L"progress_page/error_description").right, Place(L"progress").right);
+        EXPECT_LE(Place(L"progress_page/error_panel/URL").bottom, Place(L"btn_retry").top);
+    }
+}
+
+} // namespace

@@ -1,0 +1,27 @@
+#pragma once
+// The third page ("ProgressPage.xml"): shows the status of the download. Its buttons call the main window's slots.
+
+#include "tools/appliancedownloader/downloaderui/wizard/wizardpage.h"
+
+class CProgressPage final : public WizardPage {
+public:
+    void UpdateData(const DownloadStatus& status);
+    void DisableButtoms(bool disable); // Pause and Stop
+    void ResetControls();              // the buttons and panels of a running download
+
+    // Slots
+    void on_btn_resume();
+    void on_progress_page_show();
+
+private:
+    void ShowFailure(const DownloadStatus& status);
+    void ShowProgress(const DownloadStatus& status);
+    void ShowButtons(std::initializer_list<std::wstring_view> names); // and hides the others
+    void UpdatePercents(uint8_t percent);
+    void Repaint();
+
+    SignalObject m_signalObject{this, L"CProgressPage"};
+};
+
+// A download that fails before it has begun, or at the check of its image, would only fail again.
+bool CanRetry(DownloadState failedState);

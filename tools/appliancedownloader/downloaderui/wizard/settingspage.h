@@ -1,0 +1,42 @@
+#pragma once
+// The second page ("SettingsPage.xml"): fetches the package list, then lets the user choose a package and a folder.
+
+#include "common/zri/controls/simpleeditctrl/simpleeditctrl.h"
+#include "tools/appliancedownloader/downloaderui/wizard/preloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/wizardpage.h"
+
+class CSettingsPage final : public WizardPage, private ZRILibrary::IEditSink {
+public:
+    CSettingsPage();
+    ~CSettingsPage() override;
+
+    // Copies the user's choices into `params`. Returns false, and leaves `params` alone, when one is missing.
+    bool SaveData(DownloadParams& params);
+    using ControlBase::SaveData;
+    void WaitStopping() { m_preload.Stop(); }
+
+    ZRILibrary::ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;
+
+    // Slots
+    void on_settings_page_show();
+    void on_start_preload();
+    void on_preload_finished();
+    void on_browse_folder();
+
+private:
+    void EditEnter(const wchar_t*) override {}
+    void EditEscape() override {}
+    void EditKillFocus(const wchar_t*) override { ReadFolder(); }
+
+    bool CheckData();
+    void ShowPleaseWaitAnimate(bool show);
+    void ShowErrorPanel(bool show, const std::wstring& message);
+    void LoadPackages(const std::vector<PackageChoice>& packages);
+    void FillPackageList(const std::vector<PackageChoice>& packages);
+    void ReadFolder();
+    void ShowFolder();
+
+    std::shared_ptr<ZRILibrary::CSimpleEditCtrl> m_folderEdit;
+    PreloadThread m_preload;
+    SignalObject m_signalObject{this, L"CSettingsPage"};
+};
