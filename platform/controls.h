@@ -93,36 +93,42 @@ struct GETTEXTEX {
     DWORD flags;
     UINT codepage;
 };
-struct FORMATRANGE {
-    HDC hdc;
-    HDC hdcTarget;
-    RECT rc; // twips: 1440 to the inch
-    RECT rcPage;
-    CHARRANGE chrg;
-};
 constexpr DWORD ST_DEFAULT = 0;
 constexpr DWORD GT_NOHIDDENTEXT = 8;
 constexpr UINT CP_UTF8 = 65001;
 constexpr UINT CP_UTF16 = 1200; // wide characters
 
+// Finds word boundaries. `action` is one of WB_*; WB_CLASSIFY returns a class and WBF_* flags.
+using EDITWORDBREAKPROC = int (*)(const wchar_t* text, int index, int count, int action);
+constexpr int WB_LEFT = 0;
+constexpr int WB_RIGHT = 1;
+constexpr int WB_ISDELIMITER = 2;
+constexpr int WB_CLASSIFY = 3;
+constexpr int WB_MOVEWORDLEFT = 4;
+constexpr int WB_MOVEWORDRIGHT = 5;
+constexpr int WB_LEFTBREAK = 6;
+constexpr int WB_RIGHTBREAK = 7;
+constexpr int WBF_CLASS = 0x0F;
+constexpr int WBF_ISWHITE = 0x10;
+constexpr int WBF_BREAKLINE = 0x20;
+constexpr int WBF_BREAKAFTER = 0x40;
+
+// lParam: EDITWORDBREAKPROC. It serves the keys that move and delete by words; lines wrap by the rules of Unicode.
 constexpr UINT EM_SETWORDBREAKPROC = 0x00D0;
 constexpr UINT EM_CANPASTE = WM_USER + 50;
 constexpr UINT EM_EXGETSEL = WM_USER + 52; // lParam: CHARRANGE*
 constexpr UINT EM_EXSETSEL = WM_USER + 55;
-constexpr UINT EM_FORMATRANGE = WM_USER + 57;     // draws the text, moved and cut by `rc`; without a record nothing
-constexpr UINT EM_GETOLEINTERFACE = WM_USER + 60; // there is none: answers 0
 constexpr UINT EM_SELECTIONTYPE = WM_USER + 66;   // SEL_*
 constexpr UINT EM_SETBKGNDCOLOR = WM_USER + 67;
 constexpr UINT EM_SETEVENTMASK = WM_USER + 69; // lParam: ENM_*; nothing else is notified
-constexpr UINT EM_SETTARGETDEVICE = WM_USER + 72;
 constexpr UINT EM_GETTEXTRANGE = WM_USER + 75; // lParam: TEXTRANGEW*; answers the characters copied
-constexpr UINT EM_SETTEXTMODE = WM_USER + 89;
 constexpr UINT EM_AUTOURLDETECT = WM_USER + 91;
 constexpr UINT EM_GETTEXTEX = WM_USER + 94; // wParam: GETTEXTEX*; lParam: the buffer
 // wParam: SETTEXTEX*; lParam: UTF-8 bytes. Replaces everything. What begins with {\rtf or {\urtf is rich text.
 constexpr UINT EM_SETTEXTEX = WM_USER + 97;
 constexpr UINT EM_GETSCROLLPOS = WM_USER + 221; // lParam: POINT*, pixels
 constexpr UINT EM_SETSCROLLPOS = WM_USER + 222;
+constexpr UINT EM_SETDEFAULTTABSTOP = WM_USER + 400; // lParam: twips, 1440 to the inch
 
 constexpr int SEL_EMPTY = 0;
 constexpr int SEL_TEXT = 1;

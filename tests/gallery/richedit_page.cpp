@@ -5,13 +5,13 @@
 namespace {
 
 constexpr char Items[] = R"(
-<caption template="\caption" value="Editable, with a scroll bar when the text outgrows it"/>
+<notes_caption template="\caption" value="Editable, with a scroll bar when the text outgrows it"/>
 <notes class="frame" color="#7B94A8" size="-1,90" layout.margins="1,1,1,1">
     <plain size="-1,-1" active="1" layout.margins="6,4,6,4" font_name="Segoe UI" font_size="11">
         <control t="rich_edit" value="Type here. Undo, the clipboard and the context menu work as in any text box."/>
     </plain>
 </notes>
-<caption template="\caption" value="RTF with links"/>
+<formatted_caption template="\caption" value="RTF with links"/>
 <formatted size="-1,120" active="1" font_name="Segoe UI" font_size="11">
     <control t="rich_edit" edit_style_flags="ES_MULTILINE,ES_READONLY" autourldetect="AURL_ENABLEURL"
         value="{\rtf1{\colortbl;\red12\green112\blue184;\red198\green47\blue53;}\sa90{\cf1\fs30 Release notes}\par
@@ -19,7 +19,7 @@ Text may be {\b bold}, {\i italic}, {\ul underlined} or {\cf2 coloured}.\par
 Addresses become links: https://www.velnora.example/notes\par
 \li360\bullet  An indented paragraph.\par \bullet  Another one, out of sight.\par \bullet  And the last.}"/>
 </formatted>
-<caption template="\caption" value="Plain text in a template, with tab stops"/>
+<templated_caption template="\caption" value="Plain text in a template, with tab stops"/>
 <templated size="-1,60" active="1" layout.margins="10,8,10,8" font_name="Segoe UI" font_size="11">
     <control t="rich_edit" edit_style_flags="ES_MULTILINE,ES_READONLY" back_color="#DEF1FF" default_tab_stop="1800"
         rtf_template="{\rtf1\i %s}"/>

@@ -6,6 +6,7 @@
 
 #include <QMargins>
 #include <QRegularExpression>
+#include <QTextBlock>
 
 #include <algorithm>
 
@@ -13,30 +14,46 @@ namespace QtLayer {
 
 namespace {
 
-constexpr int TwipsPerInch = 1440;
-constexpr int PixelsPerInch = 96;
-
-int FromTwips(LONG twips)
-{
-    return MulDiv(twips, PixelsPerInch, TwipsPerInch);
-}
-
 // Makes addresses in the text links.
 void MarkLinks(QTextDocument& document, WPARAM kinds)
 {
     static const QRegularExpression addresses("\\b(?:(?:https?|ftp|file)://|www\\.)[^\\s<>\"]*[^\\s<>\".,;:!?)]");
-    static const QRegularExpression mail("\\b[\\w.+-]+@[\\w-]+(?:\\.[\\w-]+)+\\b");
+    static const QRegularExpression mail("(?<![\\w.+-])[\\w.+-]+@[\\w-]+(?:\\.[\\w-]+)+\\b");
     const auto mark = [&](const QRegularExpression& pattern) {
-        for (QTextCursor found = document.find(pattern); !found.isNull(); found = document.find(pattern, found)) {
-            QTextCharFormat link;
-            MakeLink(link, found.selectedText());
-            found.mergeCharFormat(link);
+        QTextCursor cursor(&document);
+        cursor.beginEditBlock(); // lays the text out once, not for each link
+        for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+            for (const QRegularExpressionMatch& found : pattern.globalMatch(block.text())) {
+                QTextCharFormat link;
+                MakeLink(link, found.captured());
+                cursor.setPosition(block.position() + int(found.capturedStart()));
+                cursor.setPosition(block.position() + int(found.capturedEnd()), QTextCursor::KeepAnchor);
+                cursor.mergeCharFormat(link);
+            }
         }
+        cursor.endEditBlock();
     };
     if (kinds & AURL_ENABLEURL)
         mark(addresses);
     if (kinds & AURL_ENABLEEMAILADDR)
         mark(mail);
+}
+
+// Makes lines as high as those of drawn text, so that layouts keep their heights whichever face stands in. Paragraphs
+// with a spacing of their own keep it.
+void MatchLineHeight(QTextDocument& document, const FontObject::Face& face)
+{
+    const double distance = face.lineHeight - std::ceil(face.metrics.height());
+    QTextBlockFormat format;
+    format.setLineHeight(distance, QTextBlockFormat::LineDistanceHeight);
+    QTextCursor whole(&document);
+    whole.beginEditBlock();
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+        const int type = block.blockFormat().lineHeightType();
+        if (type == QTextBlockFormat::SingleHeight || type == QTextBlockFormat::LineDistanceHeight)
+            QTextCursor(block).mergeBlockFormat(format);
+    }
+    whole.endEditBlock();
 }
 
 class RichEditControl final : public TextControl {
@@ -55,6 +72,7 @@ private:
     void TextChanged() override;
     void Scrolled(bool across, bool down) override;
     void FontChanged() override;
+    void MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode) override;
 
     void SetText(std::string_view text);
     LRESULT CopyText(wchar_t* buffer, size_t size, int from, int to) const;
@@ -62,7 +80,7 @@ private:
     void SetRoom(const QRect& room);
     void RequestSize();
     void PublishScrollValues();
-    void Draw(const FORMATRANGE& range);
+    void SetTabStop(LPARAM twips);
     bool PointsToLink() const;
     LRESULT ReleaseMouse(WPARAM wParam, LPARAM lParam);
 
@@ -71,6 +89,8 @@ private:
     QMargins m_margins; // between the window's edges and the text
     COLORREF m_background = GetSysColor(COLOR_WINDOW);
     int m_requestedHeight = 0;
+    EDITWORDBREAKPROC m_wordBreak = nullptr;
+    bool m_pressed = false; // the capture does not tell: a class built on the control may release it first
 };
 
 LRESULT RichEditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
@@ -133,21 +153,20 @@ LRESULT RichEditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
     case EM_SETBKGNDCOLOR:
         Repaint();
         return LRESULT(std::exchange(m_background, wParam ? GetSysColor(COLOR_WINDOW) : COLORREF(lParam)));
-    case EM_FORMATRANGE:
-        if (wParam && lParam)
-            Draw(*reinterpret_cast<const FORMATRANGE*>(lParam));
-        return View().ToCaller(View().Length());
-    case EM_SETTARGETDEVICE:
+    case EM_SETDEFAULTTABSTOP:
+        SetTabStop(lParam);
         return TRUE;
-    case EM_SETTEXTMODE:
     case EM_SETWORDBREAKPROC:
-    case EM_GETOLEINTERFACE:
+        m_wordBreak = reinterpret_cast<EDITWORDBREAKPROC>(lParam);
         return 0;
     case WM_SETCURSOR:
         if (!PointsToLink())
             return TextControl::Handle(message, wParam, lParam);
         SetCursor(LoadCursorW(nullptr, IDC_HAND));
         return TRUE;
+    case WM_LBUTTONDOWN:
+        m_pressed = true;
+        return TextControl::Handle(message, wParam, lParam);
     case WM_LBUTTONUP:
         return ReleaseMouse(wParam, lParam);
     default:
@@ -185,6 +204,9 @@ void RichEditControl::Scrolled(bool across, bool down)
 void RichEditControl::FontChanged()
 {
     TextControl::FontChanged();
+    MatchLineHeight(View().Document(), Font()->GetFace());
+    View().Document().clearUndoRedoStacks();
+    View().TextChanged();
     TextChanged();
 }
 
@@ -192,11 +214,14 @@ void RichEditControl::SetText(std::string_view text)
 {
     ChangeText([&] {
         QTextDocument& document = View().Document();
+        QString characters = QString::fromUtf8(text.data(), qsizetype(text.size()));
+        View().PrepareFor(characters);
         if (IsRtf(text))
             ReadRtf(text, document);
         else
-            document.setPlainText(QString::fromUtf8(text.data(), qsizetype(text.size())).replace("\r\n", "\n"));
+            document.setPlainText(characters.replace("\r\n", "\n"));
         MarkLinks(document, m_linkKinds);
+        MatchLineHeight(document, Font()->GetFace());
         document.clearUndoRedoStacks();
         View().Cursor().setPosition(0);
     });
@@ -259,17 +284,26 @@ void RichEditControl::PublishScrollValues()
     publish(SB_HORZ, size.width(), room.width(), View().Scrolled().x());
 }
 
-void RichEditControl::Draw(const FORMATRANGE& range)
+void RichEditControl::SetTabStop(LPARAM twips)
 {
-    const DrawingContextPtr context = FindContext(range.hdc);
-    if (!context)
+    QTextOption option = View().Document().defaultTextOption();
+    option.setTabStopDistance(double(std::clamp<LPARAM>(twips, TwipsPerPixel, INT16_MAX)) / TwipsPerPixel);
+    View().Document().setDefaultTextOption(option);
+    View().TextChanged();
+    Repaint();
+    TextChanged();
+}
+
+void RichEditControl::MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode)
+{
+    if (!m_wordBreak || (operation != QTextCursor::PreviousWord && operation != QTextCursor::NextWord)) {
+        TextControl::MoveCursor(cursor, operation, mode);
         return;
-    QPainter& painter = context->Painter();
-    painter.save();
-    painter.setClipRect(QRect(0, 0, FromTwips(range.rc.right), FromTwips(range.rc.bottom)), Qt::IntersectClip);
-    painter.translate(FromTwips(range.rc.left), FromTwips(range.rc.top));
-    View().PaintAll(painter, {ToQColor(GetSysColor(COLOR_WINDOWTEXT)), false, false});
-    painter.restore();
+    }
+    const std::wstring text = View().GetText();
+    const int action = operation == QTextCursor::NextWord ? WB_MOVEWORDRIGHT : WB_MOVEWORDLEFT;
+    const int boundary = m_wordBreak(text.c_str(), View().ToCaller(cursor.position()), int(text.size()), action);
+    cursor.setPosition(View().FromCaller(boundary), mode);
 }
 
 bool RichEditControl::PointsToLink() const
@@ -288,8 +322,8 @@ LRESULT RichEditControl::ReleaseMouse(WPARAM wParam, LPARAM lParam)
     int from = 0;
     int to = 0;
     const QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
-    // Who marks a text with the mouse does not mean to open what is at its end.
-    const bool click = GetCapture() == window && !View().Cursor().hasSelection();
+    // A drag that selects text does not open the link at its end.
+    const bool click = std::exchange(m_pressed, false) && !View().Cursor().hasSelection();
     if (click && m_events & ENM_LINK && !View().LinkAt(point, from, to).isEmpty()) {
         ENLINK link{{}, WM_LBUTTONUP, wParam, lParam, {View().ToCaller(from), View().ToCaller(to)}};
         if (SendNotification(link.nmhdr, EN_LINK) != 0 || !IsWindow(window))

@@ -13,7 +13,9 @@ namespace QtLayer {
 
 namespace {
 
-constexpr int TwipsPerPixel = 15;
+// Sizes beyond these would overflow the layout of the text, or take very long to draw.
+constexpr int LargestNumber = 0xFFFF;
+constexpr int LargestFontPixels = 1000;
 
 // The characters that \'80 to \'9F stand for.
 constexpr char16_t HighCharacters[]{
@@ -37,6 +39,7 @@ struct State {
     Destination destination = Destination::Text;
     QTextCharFormat character;
     int faceWeight = QFont::Normal; // some faces are light or heavy by themselves
+    bool hidden = false;
     QTextBlockFormat paragraph;
     int lineSpacing = 0;
     bool proportionalSpacing = false;
@@ -97,6 +100,7 @@ private:
         int number = 0;
         const auto [end, error] = std::from_chars(m_rest.data(), m_rest.data() + m_rest.size(), number);
         m_rest.remove_prefix(size_t(end - m_rest.data()));
+        number = std::clamp(number, -LargestNumber, LargestNumber);
         if (!m_rest.empty() && m_rest.front() == ' ')
             m_rest.remove_prefix(1);
         Apply(word, error == std::errc() ? std::optional(number) : std::nullopt);
@@ -128,7 +132,8 @@ private:
         if (m_skip > 0) {
             --m_skip;
         } else if (m_state.destination == Destination::Text) {
-            m_text += character;
+            if (!m_state.hidden)
+                m_text += character;
         } else if (m_state.destination == Destination::FontTable) {
             if (character != ';')
                 m_fonts[m_font] += character;
@@ -212,6 +217,9 @@ private:
         if (word == "plain") {
             format = {};
             m_state.faceWeight = QFont::Normal;
+            m_state.hidden = false;
+        } else if (word == "v") {
+            m_state.hidden = on;
         } else if (word == "b") {
             format.setFontWeight(on ? int(QFont::Bold) : m_state.faceWeight);
         } else if (word == "i") {
@@ -219,7 +227,8 @@ private:
         } else if (word == "ul" || word == "ulnone") {
             format.setFontUnderline(on && word == "ul");
         } else if (word == "fs") { // half points
-            format.setProperty(QTextFormat::FontPixelSize, std::max(number.value_or(24) * 2 / 3, 1));
+            format.setProperty(QTextFormat::FontPixelSize,
+                               std::clamp(number.value_or(24) * 2 / 3, 1, LargestFontPixels));
         } else if (word == "f") {
             SetFace(m_fonts[number.value_or(0)]);
         } else if (word == "cf") {

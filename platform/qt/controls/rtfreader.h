@@ -8,6 +8,8 @@
 
 namespace QtLayer {
 
+constexpr int TwipsPerPixel = 15;
+
 bool IsRtf(std::string_view text);
 void ReadRtf(std::string_view rtf, QTextDocument& document);
 

@@ -135,7 +135,7 @@ void TextControl::Paint(HDC context)
     if (!drawing)
         return;
     TextView::Look look{color};
-    look.selection = IsFocused() || HasStyle(ES_NOHIDESEL);
+    look.selection = m_selectionShown || IsFocused() || HasStyle(ES_NOHIDESEL);
     look.caret = IsFocused() && m_caretShown && !HasStyle(ES_READONLY);
     m_view.Paint(drawing->Painter(), look);
 }
@@ -181,6 +181,7 @@ void TextControl::Insert(const QString& text, bool typed)
     const bool refused = accepted.isEmpty() && !text.isEmpty();
     if (refused || (accepted.isEmpty() && !m_view.Cursor().hasSelection()))
         return;
+    m_view.PrepareFor(accepted);
     ChangeText([&] {
         QTextCursor& cursor = m_view.Cursor();
         if (!typed) // one step to undo; what is typed in a row is another
@@ -279,10 +280,10 @@ void TextControl::MoveCaret(int key, bool control, bool shift)
     QTextCursor& cursor = m_view.Cursor();
     switch (key) {
     case VK_LEFT:
-        cursor.movePosition(control ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter, mode);
+        MoveCursor(cursor, control ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter, mode);
         break;
     case VK_RIGHT:
-        cursor.movePosition(control ? QTextCursor::NextWord : QTextCursor::NextCharacter, mode);
+        MoveCursor(cursor, control ? QTextCursor::NextWord : QTextCursor::NextCharacter, mode);
         break;
     case VK_UP:
         cursor.movePosition(QTextCursor::Up, mode);
@@ -315,7 +316,7 @@ void TextControl::Delete(QTextCursor::MoveOperation operation)
         return;
     QTextCursor removed = m_view.Cursor();
     if (!removed.hasSelection())
-        removed.movePosition(operation, QTextCursor::KeepAnchor);
+        MoveCursor(removed, operation, QTextCursor::KeepAnchor);
     if (removed.hasSelection())
         ChangeText([&] { removed.removeSelectedText(); });
 }
@@ -363,6 +364,7 @@ LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
 
 void TextControl::HandleFocus(bool gained)
 {
+    m_selectionShown = gained;
     if (gained)
         ShowCaretNow();
     else

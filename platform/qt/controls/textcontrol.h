@@ -23,6 +23,10 @@ protected:
     virtual void Scrolled(bool across, bool down) = 0;
     virtual QString Accept(const QString& text, bool /*typed*/) const { return text; } // what of it may be inserted
     virtual void UserActed() {}                                                        // a key or a click has come
+    virtual void MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode)
+    {
+        cursor.movePosition(operation, mode);
+    }
 
     TextView& View() { return m_view; }
     const TextView& View() const { return m_view; }
@@ -50,7 +54,6 @@ private:
     void TypeCharacter(wchar_t character);
     void Copy();
     void Paste();
-    // Not kept from WM_SETFOCUS and WM_KILLFOCUS, which classes built on a control may not pass on.
     bool IsFocused() const { return GetFocus() == Window(); }
     void ShowCaretNow();
     void HandleFocus(bool gained);
@@ -58,6 +61,8 @@ private:
 
     TextView m_view;
     bool m_caretShown = false;
+    // Follows the focus messages: a class built on the control withholds WM_KILLFOCUS to keep the selection visible.
+    bool m_selectionShown = false;
 };
 
 } // namespace QtLayer

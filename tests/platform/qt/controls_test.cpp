@@ -57,8 +57,7 @@ TEST_F(RichEditTest, FormatsShow)
     const auto printed = [this](const char* text) {
         SetText(text);
         Canvas canvas(200, 50);
-        const FORMATRANGE range{canvas.Context(), canvas.Context(), {0, 0, 3000, 750}, {0, 0, 3000, 750}, {0, -1}};
-        SendMessageW(edit, EM_FORMATRANGE, TRUE, reinterpret_cast<LPARAM>(&range));
+        SendMessageW(edit, WM_PRINTCLIENT, reinterpret_cast<WPARAM>(canvas.Context()), 0);
         return canvas.Drawn();
     };
     const auto height = [](const RECT& drawn) { return drawn.bottom - drawn.top; };
