@@ -1,0 +1,260 @@
+// The controls that show or edit one value.
+
+#include "common/zri/controls/datetimepickerctrl.h"
+#include "common/zri/controls/simpleeditctrl/simpleeditctrl.h"
+#include "common/zri/controls/zrislider.h"
+#include "platform/controls.h"
+#include "tests/zri/simple/simplefixture.h"
+
+using namespace ZRILibrary;
+
+namespace {
+
+constexpr COLORREF Blue = RGB(0x0C, 0x70, 0xB8);
+
+class Slider : public SimpleFixture {
+protected:
+    // The track runs from 3 to 213, and the thumb is 10 long.
+    void LoadHorizontal(const std::string& properties)
+    {
+        LoadControl("slider", "rect='0,0,216,40'", "orientation='horizontal' " + properties);
+    }
+    int32_t ValueAfter(const std::string& key)
+    {
+        Press(key);
+        return Value();
+    }
+};
+
+TEST_F(Slider, FollowsThePointerToBothEnds)
+{
+    LoadHorizontal("show_dial='0' max_value='100' value='50'");
+    SignalSpy<int> changes(&It(), L"int_value_changed");
+    EXPECT_EQ(Place(L"thumb").left, 103);
+    Click(L"thumb");
+    EXPECT_EQ(changes.count, 0);
+
+    Click(POINT{48, 20});
+    EXPECT_EQ(changes.values, std::vector{20});
+    EXPECT_EQ(Middle(L"thumb").x, 48);
+    Drag(Middle(L"thumb"), {390, 200});
+    EXPECT_EQ(Value(), 100);
+    Drag(Middle(L"thumb"), {-20, 20});
+    MoveTo({100, 20});
+    EXPECT_EQ(Value(), 0);
+}
+
+TEST_F(Slider, IsVerticalAndCountsPixelsByDefault)
+{
+    LoadControl("slider", "rect='0,0,40,216'", "value='70'");
+    EXPECT_EQ(Place(L"thumb").top, 73);
+    Drag(Middle(L"thumb"), {10, 128});
+    EXPECT_EQ(Value(), 120);
+    Root().change_kbd_focus(Item(L"it"));
+    EXPECT_EQ(ValueAfter("Up"), 120);
+    EXPECT_EQ(ValueAfter("End"), 200);
+    Call(L"SetMaxValue", 4);
+    EXPECT_EQ(Middle(L"thumb").y, Place(L"notch_4").top);
+}
+
+TEST_F(Slider, HasANotchUnderTheThumbForEachStepAndEnd)
+{
+    LoadHorizontal("min_value='3' max_value='12' notch_step='5' value='10'");
+    EXPECT_EQ(Shown(L"dial"), L"notch_3 notch_5 notch_10 notch_12 ");
+    EXPECT_EQ(Middle(L"thumb").x, Place(L"notch_10").left);
+    Click(POINT{Place(L"notch_5").left, 30});
+    EXPECT_EQ(Value(), 5);
+
+    Root().set_item_state(Item(L"it"), ZRItemState::disable, true);
+    Call(L"SetMinValue", 0);
+    Call(L"SetNotchStep", 100);
+    EXPECT_EQ(Item(L"notch_12/rect")->props.color, RGB(0xC0, 0xC0, 0xC0));
+    EXPECT_EQ(Shown(L"dial"), L"notch_0 notch_12 ");
+    Call(L"SetMaxValue", 209); // one pixel for each value
+    EXPECT_FALSE(Item(L"dial")->is_visible());
+}
+
+TEST_F(Slider, StepsByKeysAndButtons)
+{
+    LoadHorizontal("show_buttons='1' min_value='-8' max_value='20' notch_step='5' value='7'");
+    Press("Tab");
+    const std::pair<const char*, int> steps[] = {{"Right", 10}, {"Up", 15},    {"Left", 10}, {"End", 20},
+                                                 {"Home", -8},  {"Right", -5}, {"Down", -8}};
+    for (const auto& [key, value] : steps)
+        EXPECT_EQ(ValueAfter(key), value) << key;
+    DoubleClick(Middle(L"right_arrow"));
+    EXPECT_EQ(Value(), -6);
+    Click(L"left_arrow");
+    EXPECT_EQ(Value(), -7);
+}
+
+TEST_F(Slider, RaisesOnlyChanges)
+{
+    LoadHorizontal("max_value='100'");
+    SignalSpy<int> changes(&It(), L"int_value_changed");
+    for (const wchar_t* const text : {L" +42", L"42", L"7x", L"4294967296", L""})
+        Call(L"SetStringValue", std::wstring(text));
+    Call(L"SetMinValue", 10);
+    Call(L"SetValue", 500);
+    ControlAt<CZriSlider>(L"it").set_value(60, false, true);
+    EXPECT_EQ(changes.values, (std::vector{42, 0, 10, 100}));
+    EXPECT_EQ(Value(), 60);
+}
+
+TEST_F(Slider, WorksAsACopyAndInAScrolledView)
+{
+    Load(R"(<layout><view control.type="zri_control" rect="0,0,200,100"><control.props scrollbars="1"/>
+                <label size="100,40"/>
+                <it control.type="slider" rect="100,0,216,40"><control.props orientation="1" max_value="100"/></it>
+            </view></layout>)");
+    ControlAt(L"view").SetScrollPos(SB_HORZ, 100, true);
+    RunPending();
+    Drag(Middle(L"thumb"), {108, 10});
+    EXPECT_EQ(Value(), 50);
+
+    const ItemPtr copy = Root().get_items()->insert_clone(Item(L"it"));
+    Root().init_item(copy);
+    Root().update_layout(true);
+    EXPECT_EQ(copy->find_child(L"dial")->child_count(), 101u);
+}
+
+using ProgressBar = SimpleFixture;
+
+TEST_F(ProgressBar, FillsItsShareAndReportsIt)
+{
+    LoadControl("progressbar", "rect='0,0,200,10'", "");
+    SignalSpy<int> percents(&It(), L"PercentChanged");
+    SignalSpy<std::wstring> texts(&It(), L"string_value_changed");
+    const auto filled = [&] { return See().Count(Blue, {0, 5, 400, 6}); };
+    EXPECT_EQ(filled(), 0u);
+    Call(L"SetValue", 50);
+    Call(L"SetIntValue", 50);
+    EXPECT_EQ(filled(), 50u);
+    Call(L"SetMaxValue", 150);
+    Call(L"SetMinValue", 50);
+    EXPECT_EQ(filled(), 0u);
+    Call(L"SetValue", 100);
+    EXPECT_EQ(filled(), 100u);
+    Item(L"it")->set_layout_width(300);
+    It().invalidate();
+    EXPECT_EQ(filled(), 150u);
+    Call(L"SetMaxValue", 80);
+    EXPECT_EQ(Value(), 80);
+    EXPECT_EQ(percents.values, (std::vector{25, 50, 100}));
+    EXPECT_EQ(texts.values.front(), L"25 %");
+}
+
+TEST_F(ProgressBar, KeepsAnInitialValueOnlyWithAMaximum)
+{
+    LoadControl("progressbar", "rect='0,0,200,10'", "value='30' max_value='60'");
+    EXPECT_EQ(Width(L"progress"), 100);
+    LoadControl("progressbar", "rect='0,0,200,10'", "value='30'");
+    EXPECT_EQ(Value(), 0);
+}
+
+using SingleItemView = SimpleFixture;
+
+TEST_F(SingleItemView, ShowsAnItemForEachBit)
+{
+    LoadControl("single_item_view", "", "", "<a/><b visible='0'/><c/><d/>");
+    EXPECT_EQ(Shown(L"it"), L"a c d ");
+    Call(L"set_state", 5, 0);
+    EXPECT_EQ(Shown(L"it"), L"a c ");
+    Call(L"change_state", 2, 3);
+    EXPECT_EQ(Shown(L"it"), L"b c ");
+    Call(L"set_state", 0, 0);
+    EXPECT_EQ(Shown(L"it"), L"");
+}
+
+TEST_F(SingleItemView, ComparesMasksAfterTheInitialState)
+{
+    LoadDocument(R"(<nr><n n="layout"><a n="background_rect" v="0,0,100,100"/><n n="it">
+        <n n="control" t="single_item_view"><a n="state" v="2"/>
+            <a n="item_masks" t="260"><v v="1"/><v v="2"/><v v="3"/><v v="2"/></a></n>
+        <n n="a"/><n n="b"/><n n="c"/><n n="d"/><n n="e"/></n></n></nr>)");
+    EXPECT_EQ(Shown(L"it"), L"b ");
+    Call(L"set_state", 2, 0);
+    EXPECT_EQ(Shown(L"it"), L"b d ");
+    Call(L"change_state", 1, 0);
+    EXPECT_EQ(Shown(L"it"), L"c ");
+}
+
+using SpinEdit = SimpleFixture;
+
+TEST_F(SpinEdit, StepsTheNumberInItsEdit)
+{
+    LoadControl("spin_edit", "rect='10,10,220,24'", "step='10'");
+    SignalSpy<std::wstring> changes(&It(), L"string_value_changed");
+    EXPECT_EQ(It().get_window_text(), L"0");
+    DoubleClick(Middle(L"up_button"));
+    EXPECT_EQ(changes.values, (std::vector<std::wstring>{L"10", L"20"}));
+
+    Click(L"edit");
+    Press("End");
+    Type(L"5");
+    Click(L"down_button");
+    EXPECT_EQ(Value(), 195);
+    Call(L"SetStringValue", std::wstring());
+    Click(L"down_button");
+    EXPECT_EQ(It().GetStringValue(), L"-10");
+}
+
+TEST_F(SpinEdit, HandsLimitsToItsEdit)
+{
+    LoadControl("spin_edit", "rect='10,10,220,24'", "value='41' max_value='50'");
+    const auto isValid = [&](std::wstring text) {
+        return ControlAt<CSimpleEditCtrl>(L"edit").ValidateText(text, true);
+    };
+    EXPECT_EQ(Value(), 41);
+    EXPECT_FALSE(isValid(L"51"));
+    EXPECT_TRUE(isValid(L"19"));
+    Call(L"SetMinValue", int64_t(20));
+    EXPECT_FALSE(isValid(L"19"));
+}
+
+class DatePicker : public SimpleFixture {
+protected:
+    static constexpr int64_t Day = 864'000'000'000;
+    static constexpr int64_t Year2000 = 125'911'584'000'000'000;
+
+    void Set(const wchar_t* attribute, int64_t time)
+    {
+        HVNodePtr node = make_node(L"value");
+        node.SetLongLongAttribute(attribute, time);
+        Call(L"SetNodeValue", node);
+    }
+};
+
+TEST_F(DatePicker, ReportsWhatTheUserChoosesWithinItsRange)
+{
+    LoadControl("datetime_picker", "rect='10,10,200,26'", "format='dd.MM.yyyy'");
+    SignalSpy<std::wstring> texts(&It(), L"string_value_changed");
+    SignalSpy<HVNodePtr> nodes(&It(), L"node_value_changed");
+    Set(L"value", Year2000);
+    Set(L"max_date_time_value", Year2000 + Day);
+    EXPECT_EQ(It().GetStringValue(), L"01.01.2000");
+    Press("Tab");
+    Press("Up");
+    Press("Up");
+    EXPECT_EQ(texts.values, std::vector<std::wstring>{L"02.01.2000"});
+    ASSERT_EQ(nodes.count, 1);
+    EXPECT_EQ(nodes.values[0].GetType(), L"datetime");
+    EXPECT_EQ(nodes.values[0].GetULongLongAttribute(L"value"), uint64_t(Year2000 + Day));
+}
+
+TEST_F(DatePicker, MayHaveNoDate)
+{
+    LoadControl("datetime_picker", "rect='10,10,200,26'", "style_flags='DTS_UPDOWN, DTS_SHOWNONE'");
+    EXPECT_EQ(It().get_style() & 0xFF, 3);
+    for (const int64_t none : {int64_t(0), Day - 1}) {
+        Set(L"value", Year2000);
+        EXPECT_TRUE(It().GetNodeValue());
+        Set(L"value", none);
+        EXPECT_FALSE(It().GetNodeValue());
+    }
+    DateTimePickerCtrl windowless;
+    EXPECT_EQ(windowless.get_window_text(), L"");
+    EXPECT_FALSE(windowless.GetNodeValue());
+}
+
+} // namespace
