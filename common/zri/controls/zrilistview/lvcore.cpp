@@ -1,0 +1,280 @@
+#include "common/zri/controls/zrilistview/lvcore.h"
+
+#include "common/helpers/flagset.h"
+#include "common/zri/controls/zrilistview/lvheaderctrl.h"
+#include "common/zri/controls/zrilistview/lvstatusbar.h"
+#include "common/zri/controls/zrilistview/zrilistctrl.h"
+
+namespace ZRILibrary {
+
+namespace {
+
+constexpr FlagName StyleNames[] = {
+    {L"SORTASCENDING", ListViewStyle::sort_ascending},  {L"SORTDESCENDING", ListViewStyle::sort_descending},
+    {L"EXPANDONCLICK", ListViewStyle::expand_on_click}, {L"NOEXPAND", ListViewStyle::no_expand},
+    {L"NOSTATUSBAR", ListViewStyle::no_status_bar},     {L"NOCOLUMNHEADER", ListViewStyle::no_column_header},
+    {L"NOSORTHEADER", ListViewStyle::no_sort_header},
+};
+
+void place_window(const ZriControlBase& control, const RECT& rect, bool shown)
+{
+    MoveWindow(control.get_hwnd(), rect.left, rect.top, rect_width(rect), rect_height(rect), TRUE);
+    ShowWindow(control.get_hwnd(), shown ? SW_SHOW : SW_HIDE);
+}
+
+} // namespace
+
+bool list_view_style_names(std::wstring_view text, uint32_t& flags)
+{
+    return ParseFlagSet(text, StyleNames, &flags);
+}
+
+// --- Building
+
+CZriListViewCore::CZriListViewCore(ILVTemplateProvider& templates, IZriDataProvider& data)
+    : m_templates(templates)
+    , m_data(data)
+    , m_header(std::make_shared<ListViewHeaderCtrl>(*this))
+    , m_list(std::make_shared<CZriListCtrl>(*this))
+    , m_statusBar(std::make_shared<ListViewStatusBarCtrl>())
+{
+}
+
+CZriListViewCore::~CZriListViewCore() = default;
+
+std::array<ZriControlBase*, 3> CZriListViewCore::Windows() const
+{
+    return {m_header.get(), m_list.get(), m_statusBar.get()};
+}
+
+void CZriListViewCore::Create(HWND parent)
+{
+    for (ZriControlBase* const control : Windows())
+        control->set_hwnd(parent);
+}
+
+bool CZriListViewCore::OnLayoutLoaded(const ZriLoadContext& context)
+{
+    m_sortColumn = -1;
+    m_sortDescending = HasStyle(ListViewStyle::sort_descending);
+    return m_header->Load(context) && m_list->Load(context) && m_statusBar->Load(context);
+}
+
+void CZriListViewCore::SetLayout(const ListViewLayout& layout)
+{
+    m_layout = layout;
+    m_data.SetColumnCount(layout.CellsInLine(0));
+    m_templates.SetLayout(layout);
+    m_columns.SetMetrics(m_templates.GetTemplateMetrics());
+}
+
+void CZriListViewCore::BuildTemplates(const CellShares& overrides)
+{
+    if (m_data.GetColumnCount() == 0)
+        return;
+    m_columns.Build(m_layout, overrides);
+    if (!HasStyle(ListViewStyle::no_column_header))
+        m_header->BuildHeaderTemplate(m_templates);
+    m_list->BuildRowTemplates(m_templates);
+    if (!HasStyle(ListViewStyle::no_expand))
+        m_list->BuildExpandedRowTemplate(m_templates);
+}
+
+void CZriListViewCore::FillCaptions()
+{
+    if (!HasStyle(ListViewStyle::no_column_header))
+        m_header->FillHeader(m_data);
+    m_statusBar->SetItemCount(m_list->RowCount());
+    Relayout();
+}
+
+void CZriListViewCore::Reset(bool header, bool rows)
+{
+    if (header)
+        m_header->Clear();
+    if (rows) {
+        m_list->Clear();
+        m_statusBar->Reset();
+    }
+    Relayout();
+}
+
+// --- Filling
+
+void CZriListViewCore::StartFill(int32_t count)
+{
+    if (count == CZriListCtrl::AllRows)
+        FillNext(count);
+    else
+        PostMessageW(m_list->get_hwnd(), WM_ZRI_FILL_NEXT, WPARAM(count), 0);
+}
+
+void CZriListViewCore::FillNext(int32_t count)
+{
+    if (m_data.GetColumnCount() == 0)
+        return;
+    const bool changed = Fill(count);
+    if (m_list->RowCount() >= m_data.GetRowCount())
+        OnAllRowsLoaded();
+    else if (changed)
+        StartFill(count);
+}
+
+bool CZriListViewCore::Fill(int32_t count)
+{
+    const bool changed = m_list->Fill(m_data, count);
+    m_statusBar->SetItemCount(m_list->RowCount());
+    if (changed)
+        Relayout();
+    return changed;
+}
+
+void CZriListViewCore::Refresh()
+{
+    if (m_list->CollapseRow())
+        Relayout();
+    m_list->ResetData();
+    m_statusBar->SetItemCount(m_list->RowCount());
+    RedrawAll();
+}
+
+// --- Sorting
+
+void CZriListViewCore::OnHeaderCaptionClick(int32_t column)
+{
+    if (!HasStyle(ListViewStyle::no_sort_header))
+        SortBy(column, column == m_sortColumn && !m_sortDescending);
+    FocusList();
+}
+
+bool CZriListViewCore::SortBy(int32_t column, bool descending)
+{
+    if (column < 0)
+        return false;
+    const bool changed = m_data.Sort(column, descending);
+    m_sortDescending = descending;
+    SetSortColumn(column);
+    if (changed)
+        Refresh();
+    return changed;
+}
+
+void CZriListViewCore::SetSortColumn(int32_t column)
+{
+    using enum ListViewHeaderCtrl::SortMark;
+    m_header->SetSortMark(std::exchange(m_sortColumn, column), None);
+    if (!HasStyle(ListViewStyle::no_sort_header))
+        m_header->SetSortMark(column, m_sortDescending ? Descending : Ascending);
+}
+
+// --- Column widths
+
+void CZriListViewCore::ResizeColumn(int32_t column, int32_t deltaPixels)
+{
+    m_columns.Resize(column, deltaPixels, m_list->ContentWidth());
+    m_header->ApplyColumns();
+    m_list->ApplyColumns();
+    RedrawAll();
+}
+
+void CZriListViewCore::OnColumnResized(int32_t column, int32_t deltaPixels)
+{
+    ResizeColumn(column, deltaPixels);
+    FocusList();
+}
+
+void CZriListViewCore::AutoFitColumn(int32_t column)
+{
+    const int32_t end = column == AllColumns ? m_columns.FirstLineCellCount() - 1 : column + 1;
+    for (int32_t each = std::max(column, 0); each < end; ++each)
+        ResizeColumn(each, std::max(m_list->MeasureCellExtra(each), m_header->MeasureCaptionExtra(each)));
+    FocusList();
+}
+
+void CZriListViewCore::OnColumnResizeTracking(int32_t column, LONG x)
+{
+    m_list->ShowResizeLine(column != -1, x);
+    m_header->ShowResizeLine(column != -1, x);
+}
+
+// --- Expanding
+
+bool CZriListViewCore::OnRowClick(int32_t row, const RowInput& /*input*/)
+{
+    return HasStyle(ListViewStyle::expand_on_click) && ExpandRow(row);
+}
+
+bool CZriListViewCore::OnRowDoubleClick(int32_t row, const RowInput& /*input*/)
+{
+    return !HasStyle(ListViewStyle::expand_on_click) && ExpandRow(row);
+}
+
+bool CZriListViewCore::ExpandRow(int32_t row)
+{
+    const bool expanded = !HasStyle(ListViewStyle::no_expand) && m_list->ExpandRow(row);
+    Relayout();
+    return expanded;
+}
+
+bool CZriListViewCore::CollapseExpandedRow()
+{
+    const bool collapsed = m_list->CollapseRow();
+    Relayout();
+    return collapsed;
+}
+
+// --- The three windows
+
+void CZriListViewCore::SetRect(const RECT& rect)
+{
+    m_area = rect;
+    Relayout();
+}
+
+void CZriListViewCore::Relayout()
+{
+    if (IsRectEmpty(&m_area))
+        return;
+    const bool hasHeader = !HasStyle(ListViewStyle::no_column_header);
+    const bool hasStatusBar = !HasStyle(ListViewStyle::no_status_bar);
+    const auto [left, top, right, bottom] = m_area;
+    const LONG listTop = std::min(top + m_header->ContentHeight(), bottom);
+    const LONG listBottom = std::max(bottom - (hasStatusBar ? m_statusBar->ContentHeight() : 0), listTop);
+    place_window(*m_statusBar, {left, listBottom, right, bottom}, hasStatusBar);
+    place_window(*m_list, {left, listTop, right, listBottom}, true);
+    m_header->SetContentWidth(m_list->ContentWidth());
+    place_window(*m_header, {left, top, right, listTop}, hasHeader);
+    RedrawAll();
+}
+
+void CZriListViewCore::RedrawAll(bool erase)
+{
+    for (ZriControlBase* const control : Windows())
+        control->invalidate(erase);
+}
+
+void CZriListViewCore::UpdateAll()
+{
+    for (ZriControlBase* const control : Windows())
+        control->update_window();
+}
+
+void CZriListViewCore::EnableAll(bool enable)
+{
+    for (const ZriControlBase* const control : Windows())
+        EnableWindow(control->get_hwnd(), enable);
+}
+
+void CZriListViewCore::FocusList()
+{
+    if (IsWindowVisible(m_list->get_hwnd()))
+        m_list->set_focus();
+}
+
+bool CZriListViewCore::PreTranslateMessage(MSG* message)
+{
+    const ControlPtr view = HoldView();
+    return m_header->PreTranslateMessage(message) || m_list->PreTranslateMessage(message);
+}
+
+} // namespace ZRILibrary

@@ -1,0 +1,420 @@
+#include "common/zri/controls/zrilistview/zrilistctrl.h"
+
+#include "common/errorhandling/log.h"
+#include "common/zri/controlcore/scrollbar.h"
+#include "common/zri/controls/zrilistview/lvcore.h"
+#include "common/zri/zri_utils.h"
+
+#include <unordered_set>
+
+namespace ZRILibrary {
+
+namespace {
+
+constexpr std::wstring_view CellText = L"celltext";
+
+// A copy at (0, 0) that is as wide as the columns, and takes clicks.
+ItemPtr make_prototype(const ItemPtr& source, LONG width)
+{
+    ItemPtr item = clone_item(source);
+    item->active = true;
+    redesign_item(*item, {0, 0, width, std::max(item->get_height(), 1)});
+    return item;
+}
+
+ItemPtr find_cell(const ZRItem& line, int32_t column)
+{
+    return column < 0 || !line.children
+               ? nullptr
+               : line.children->find_first([&](const ItemPtr& child) { return column_of_cell(*child) == column; });
+}
+
+void exchange_look(const ItemPtr& item, const ItemPtr& look)
+{
+    item->pressed_item = look;
+    apply_pressed_state_item(item);
+    item->pressed_item.reset();
+}
+
+void press_all(const ZRItem& line, std::wstring_view name, bool on)
+{
+    for (const ItemPtr& button : line.children->collect(has_name(std::wstring(name))))
+        set_item_pressed(nullptr, button, on, false, nullptr);
+}
+
+} // namespace
+
+int32_t column_of_cell(const ZRItem& child)
+{
+    return child.name.starts_with(L"cell") ? column_of_item(child) : -1;
+}
+
+// --- Prototypes
+
+// The pressed looks are taken off the prototypes: they mark the current row, and must not toggle with each click.
+void CZriListCtrl::BuildRowTemplates(const ILVTemplateProvider& templates)
+{
+    const ItemPtr prototype = make_prototype(templates.GetRowTemplateItem(), Columns().RowWidth());
+    prototype->layout.flags = layout_flag::size_x; // for its place in the expanded form
+    prototype->layout.size_x = hundred_percent;
+    prototype->ensure_children();
+    m_pressedLooks = {{WholeRow, std::exchange(prototype->pressed_item, nullptr)}};
+    for (int32_t column = 0; column < Columns().CellCount(); ++column) {
+        const ItemPtr cell = prototype->add_child_clone(templates.GetRowCellTemplateItem(column));
+        cell->customdata = std::to_wstring(column);
+        cell->name = L"cell" + cell->customdata;
+        m_pressedLooks[column] = std::exchange(cell->pressed_item, nullptr);
+        Columns().ApplyToItem(column, cell, ListViewColumnSet::AllSides);
+    }
+    m_rowPrototype = prototype;
+}
+
+void CZriListCtrl::BuildExpandedRowTemplate(const ILVTemplateProvider& templates)
+{
+    m_expandedPrototype = make_prototype(templates.GetExpandedRowTemplateItem(), Columns().RowWidth());
+    m_expandedPrototype->name = L"expanded_row";
+}
+
+// --- The number of rows
+
+bool CZriListCtrl::Fill(const IZriDataProvider& data, int32_t count)
+{
+    const TraceScope trace(DBG3, L"CZriListCtrl::Fill");
+    m_data = &data;
+    const int32_t missing = data.GetRowCount() - m_rowCount;
+    const int32_t added = count == AllRows ? missing : std::min(count, missing);
+    if (missing < 0) {
+        LOG(DBG3, L"    Deleting items");
+        RemoveRowsFrom(m_rowCount + missing);
+    } else if (added > 0) {
+        if (!m_rowPrototype)
+            ThrowHR(E_INVALIDARG);
+        LOG(DBG3, L"    Adding items: From = " << m_rowCount << L" To = " << m_rowCount + added);
+        m_rowCount += added;
+    } else {
+        return false;
+    }
+    update_scrollbars();
+    return true;
+}
+
+void CZriListCtrl::RemoveRowsFrom(int32_t row)
+{
+    reset_geometry();
+    if (m_currentRow >= row)
+        SetCurrentRow(-1);
+    if (m_expandedRow >= row)
+        m_expandedRow = -1;
+    m_selection.DropRowsFrom(row);
+    m_rowCount = row;
+    DropRowItems([&](int32_t index, const Row&) { return index >= row; });
+}
+
+void CZriListCtrl::Clear()
+{
+    RemoveRowsFrom(0);
+    update_scrollbars();
+}
+
+bool CZriListCtrl::on_free()
+{
+    RemoveRowsFrom(0);
+    return ListViewChildWindow::on_free();
+}
+
+void CZriListCtrl::ResetData()
+{
+    const TraceScope trace(DBG3, L"CZriListCtrl::ResetData");
+    const int32_t current = m_currentRow;
+    SetCurrentRow(-1);
+    m_selection = {};
+    DropRowItems([](int32_t, const Row&) { return true; });
+    UpdateRowItems();
+    SetCurrentRow(current);
+}
+
+// --- Geometry
+
+LONG CZriListCtrl::RowHeight() const
+{
+    return m_rowPrototype ? m_rowPrototype->get_height() : 1;
+}
+
+RECT CZriListCtrl::RowRect(int32_t row) const
+{
+    const LONG growth = m_expandedRow < 0 ? 0 : m_expandedPrototype->get_height() - RowHeight();
+    const int64_t top = int64_t(row) * RowHeight() + (row > m_expandedRow ? growth : 0);
+    return rect_at({0, limit_coordinate(top)}, {m_viewSize.cx, RowHeight() + (row == m_expandedRow ? growth : 0)});
+}
+
+// The result may lie beyond the last row.
+int32_t CZriListCtrl::RowAt(LONG y) const
+{
+    const RECT expanded = RowRect(m_expandedRow);
+    if (m_expandedRow < 0 || y < expanded.top)
+        return y / RowHeight();
+    return y < expanded.bottom ? m_expandedRow : m_expandedRow + 1 + (y - expanded.bottom) / RowHeight();
+}
+
+RECT CZriListCtrl::calc_layout_bounds(const RECT& rect)
+{
+    return {0, 0, rect_width(rect), ContentHeight()};
+}
+
+RECT CZriListCtrl::calc_layout(const RECT& rect, const RECT& /*sizeHint*/)
+{
+    m_viewSize = rect_size(normalize_layout_rect(rect));
+    return layout_items();
+}
+
+RECT CZriListCtrl::layout_items()
+{
+    for (const auto& [index, row] : std::map(m_rows)) // a hosted control that is moved may run slots
+        PlaceRowItem(index, *row.item);
+    get_items()->set_rect({0, 0, m_viewSize.cx, ContentHeight()});
+    UpdateRowItems();
+    return get_items()->get_rect();
+}
+
+void CZriListCtrl::PlaceRowItem(int32_t row, ZRItem& item) const
+{
+    item.set_rect(RowRect(row), true);
+}
+
+bool CZriListCtrl::SetScrollSize(int width, int height)
+{
+    const bool hasBars = ListViewChildWindow::SetScrollSize(width, height);
+    SetLineSize(GetLineSize().cx, RowHeight());
+    if (const auto bar = m_scroll.bar(SB_VERT))
+        bar->set_line_step(RowHeight());
+    return hasBars;
+}
+
+int CZriListCtrl::SetScrollPos(int bar, int position, bool redraw)
+{
+    if (bar == SB_VERT)
+        position = (limit_coordinate(position) + RowHeight() - 1) / RowHeight() * RowHeight();
+    return ListViewChildWindow::SetScrollPos(bar, position, redraw);
+}
+
+int CZriListCtrl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
+                                 UINT flags)
+{
+    const int result = ListViewChildWindow::ScrollWindowEx(dx, dy, scroll, clip, update, updateRect, flags);
+    UpdateRowItems();
+    if (!get_items()->get_item_refs().empty()) // another row has come under the pointer
+        update_hover(m_pointer.last_position.x, m_pointer.last_position.y, false);
+    return result;
+}
+
+// --- The items of the rows
+
+void CZriListCtrl::UpdateRowItems()
+{
+    const int32_t first = RowAt(get_scroll_offset().y);
+    const int32_t last = RowAt(get_scroll_offset().y + m_viewSize.cy);
+    DropRowItems([&](int32_t index, const Row& row) {
+        return (index < first || index > last) && !row.keep && index != m_currentRow && index != m_expandedRow;
+    });
+    for (int32_t row = first; row <= last && row < m_rowCount; ++row)
+        MakeRowItem(row);
+}
+
+// The items die last, because freeing a hosted control runs slots.
+void CZriListCtrl::DropRowItems(const std::function<bool(int32_t, const Row&)>& isUnwanted)
+{
+    ZRItemList& items = *get_items_ptr();
+    std::vector<ItemPtr> dropped;
+    std::erase_if(m_rows, [&](const auto& entry) {
+        if (!isUnwanted(entry.first, entry.second))
+            return false;
+        dropped.push_back(items.remove_index(size_t(items.index_of(entry.second.item))));
+        return true;
+    });
+}
+
+CZriListCtrl::Row* CZriListCtrl::FindRow(int32_t row)
+{
+    const auto found = m_rows.find(row);
+    return found != m_rows.end() ? &found->second : nullptr;
+}
+
+void CZriListCtrl::MakeRowItem(int32_t row)
+{
+    if (!HasRow(row) || m_rows.contains(row))
+        return;
+    const ItemPtr line = get_items()->insert_clone(m_rowPrototype);
+    line->name = L"row" + std::to_wstring(row);
+    m_rows[row] = {.item = line, .line = line};
+    FillRow(row, line);
+    InitNewItem(line);
+    PlaceRowItem(row, *line);
+    if (row == m_expandedRow)
+        ShowExpandedForm(row);
+}
+
+void CZriListCtrl::FillRow(int32_t row, const ItemPtr& line)
+{
+    const HVNodePtr node = m_data->GetDataNodeByRowIndex(row);
+    m_owner.OnRowFilled(row, line, node);
+    for_each_child(*line, [&](const ItemPtr& cell) {
+        const int32_t column = column_of_cell(*cell);
+        if (column < 0 || !cell->is_visible())
+            return;
+        const LVCellData data = m_data->GetCellData(column, node);
+        if (const ItemPtr text = cell->find_child(CellText))
+            set_item_text(text, data.text);
+        if (const ItemPtr caption = cell->find_child(L"cellcaption"))
+            set_item_text(caption, data.text.empty() ? std::wstring() : m_data->GetCaptionText(column));
+        if (const ItemPtr icon = cell->find_child(L"icon")) {
+            icon->set_visible(!data.image.empty());
+            if (!data.image.empty())
+                set_item_image(icon, get_load_context().imagesFolder + data.image);
+        }
+        m_owner.OnCellFilled(row, column, line, data, node);
+    });
+}
+
+ItemPtr CZriListCtrl::RowItem(int32_t row)
+{
+    MakeRowItem(row);
+    Row* const found = FindRow(row);
+    if (!found)
+        return nullptr;
+    found->keep = true;
+    return found->item;
+}
+
+ItemPtr CZriListCtrl::CellItem(int32_t row, int32_t column)
+{
+    return RowItem(row) ? find_cell(*FindRow(row)->line, column) : nullptr;
+}
+
+int32_t CZriListCtrl::RowOfItem(const ItemPtr& item) const
+{
+    const ItemPtr top = get_items()->find_top_level(item);
+    const auto found = std::ranges::find_if(m_rows, [&](const auto& entry) { return entry.second.item == top; });
+    return found != m_rows.end() ? found->first : -1;
+}
+
+// Each row gets copies of the looks: an exchange also moves the row's own texts and colours into them.
+void CZriListCtrl::ApplyCurrentLooks()
+{
+    MakeRowItem(m_currentRow);
+    const Row* const row = FindRow(m_currentRow);
+    for (const auto& [column, look] : m_pressedLooks) {
+        if (!row || !look)
+            continue;
+        if (const ItemPtr item = column == WholeRow ? row->line : find_cell(*row->line, column)) {
+            m_appliedLooks.push_back({item, clone_item(look)});
+            exchange_look(item, m_appliedLooks.back().look);
+        }
+    }
+}
+
+void CZriListCtrl::RemoveCurrentLooks()
+{
+    for (; !m_appliedLooks.empty(); m_appliedLooks.pop_back())
+        exchange_look(m_appliedLooks.back().item, m_appliedLooks.back().look);
+}
+
+// --- Columns
+
+void CZriListCtrl::ApplyColumns()
+{
+    const auto applyToCells = [this](const ZRItem& parent) {
+        for_each_child(parent,
+                       [this](const ItemPtr& cell) { Columns().ApplySharesToItem(column_of_cell(*cell), *cell); });
+    };
+    for (const ItemPtr& prototype : {m_rowPrototype, m_expandedPrototype}) {
+        if (prototype)
+            applyToCells(*prototype);
+    }
+    for (const auto& [index, row] : m_rows) {
+        applyToCells(*row.line);
+        if (row.item != row.line)
+            applyToCells(*row.item);
+    }
+    layout_items();
+}
+
+int32_t CZriListCtrl::MeasureCellExtra(int32_t column) const
+{
+    if (m_rowCount == 0)
+        return 0;
+    const ItemPtr sample = clone_item(m_rowPrototype);
+    sample->set_width(m_viewSize.cx, true);
+    const ItemPtr cell = find_cell(*sample, column);
+    const ItemPtr text = cell ? cell->find_child(CellText) : nullptr;
+    if (!text)
+        return 0;
+    std::unordered_set<std::wstring> texts; // most columns repeat themselves, and measuring is slow
+    for (int32_t row = 0; row < m_rowCount; ++row)
+        texts.insert(m_data->GetCellData(column, m_data->GetDataNodeByRowIndex(row)).text);
+    int32_t extra = INT32_MIN;
+    for (const std::wstring& each : texts)
+        extra = std::max(extra, missing_text_width(*text, each, get_hwnd()));
+    return extra;
+}
+
+// --- The expanded row
+
+bool CZriListCtrl::ExpandRow(int32_t row)
+{
+    const bool wasExpanded = row == m_expandedRow;
+    if (CollapseRow() && wasExpanded)
+        return true;
+    if (!HasRow(row) || !m_expandedPrototype)
+        return false;
+    if (!m_expandedPrototype->find_in_children(ExpandedRowPanel)) {
+        LOG(ERR, L"ExpandRow() failed: row" << row);
+        return false;
+    }
+    MakeRowItem(row);
+    if (!HasRow(row)) // removed by a slot
+        return false;
+    m_expandedRow = row;
+    ShowExpandedForm(row);
+    update_scrollbars();
+    m_owner.OnRowExpanded(row);
+    if (row == m_currentRow) {
+        BringIntoView(row);
+        m_owner.OnSelectionChanged();
+    }
+    return true;
+}
+
+// The row's line takes the place and the name of the placeholder in a copy of the expanded prototype.
+void CZriListCtrl::ShowExpandedForm(int32_t row)
+{
+    const ItemPtr expanded = clone_item(m_expandedPrototype);
+    InitNewItem(expanded);
+    Row* const found = FindRow(row);
+    if (!found || found->item != found->line || row != m_expandedRow)
+        return;
+    const ItemPtr line = found->line;
+    found->item = expanded;
+    get_items()->replace(line, expanded);
+    expanded->children->replace(expanded->find_in_children(ExpandedRowPanel), line);
+    line->name = ExpandedRowPanel;
+    press_all(*line, ExpandButton, true);
+    PlaceRowItem(row, *expanded);
+}
+
+bool CZriListCtrl::CollapseRow()
+{
+    clear_focus(false);
+    const int32_t index = std::exchange(m_expandedRow, -1);
+    Row* const row = FindRow(index);
+    if (!row)
+        return false;
+    const ItemPtr expanded = std::exchange(row->item, row->line);
+    expanded->children->remove(row->line);
+    get_items()->replace(expanded, row->line);
+    row->line->name = L"row" + std::to_wstring(index);
+    press_all(*row->line, ExpandButton, false);
+    update_scrollbars();
+    return true;
+}
+
+} // namespace ZRILibrary

@@ -1,0 +1,244 @@
+// The current row and the selection of CZriListCtrl, and the mouse and keys that change them.
+
+#include "common/zri/controls/zrilistview/lvcore.h"
+#include "common/zri/controls/zrilistview/zrilistctrl.h"
+#include "common/zri/graphics/primitives.h"
+#include "common/zri/painting/paint_context.h"
+#include "common/zri/zri_utils.h"
+
+namespace ZRILibrary {
+
+namespace {
+
+constexpr COLORREF HighlightColor = RGB(182, 223, 252);
+constexpr COLORREF DisabledHighlightColor = RGB(225, 225, 225);
+
+} // namespace
+
+// --- The current row
+
+void CZriListCtrl::SetCurrentRow(int32_t row)
+{
+    if (!HasRow(row))
+        row = -1;
+    if (row != m_currentRow) {
+        RemoveCurrentLooks();
+        m_currentRow = row;
+        ApplyCurrentLooks();
+        m_owner.OnSelectionChanged();
+    }
+    clear_focus(false);
+}
+
+void CZriListCtrl::SelectRow(int32_t row, bool bringIntoView)
+{
+    SetCurrentRow(row);
+    if (m_currentRow >= 0)
+        m_selection.SetLastClicked(m_currentRow);
+    if (bringIntoView)
+        BringIntoView(m_currentRow);
+}
+
+// Of a row that is higher than the view, the top is shown.
+void CZriListCtrl::BringIntoView(int32_t row)
+{
+    if (!HasRow(row) || m_viewSize.cy == 0)
+        return;
+    const RECT rect = RowRect(row);
+    SetScrollOffset(0, std::min(std::max(get_scroll_offset().y, rect.bottom - m_viewSize.cy), rect.top));
+}
+
+void CZriListCtrl::GoToRow(int32_t row)
+{
+    SetCurrentRow(std::min(std::max(row, 0), m_rowCount - 1));
+    BringIntoView(m_currentRow);
+}
+
+void CZriListCtrl::paint_under_items(PaintContext& context)
+{
+    const COLORREF color = IsWindowEnabled(get_hwnd()) ? HighlightColor : DisabledHighlightColor;
+    for (const auto& [index, row] : m_rows) {
+        if (index != m_currentRow && !m_selection.Contains(index))
+            continue;
+        const RECT rect = row.item->rect();
+        fill_rect_solid_alpha(context.get_dc(), resized_rect(rect, {rect_width(rect), RowHeight()}), color);
+        // The hover look would cover the highlight, and a click would seem to do nothing.
+        if (const ItemPtr panel = row.line->find_in_children(RowPanel); panel && panel->is_hovered())
+            restore_item_look(panel);
+    }
+}
+
+// --- The mouse
+
+// Called for each item under the pointer, innermost first, until one is handled. The row's own item comes last.
+int CZriListCtrl::fire_onclick(const ItemPtr& item)
+{
+    const int32_t row = RowOfItem(item);
+    Row* const found = FindRow(row);
+    if (!found)
+        return 0;
+    if (item->name == ExpandButton) {
+        OnExpandButton(row);
+        return EventHandled;
+    }
+    const bool isRow = item == found->item;
+    found->keep = found->keep || (item->is_active() && !isRow && item != found->line);
+    const int result = ListViewChildWindow::fire_onclick(item);
+    set_focus();
+    SetCurrentRow(row);
+    if (isRow && ClickRow(row, {}))
+        return EventHandled;
+    return m_owner.OnItemClick(item) ? EventHandled | EventNoDoubleClick : result;
+}
+
+int CZriListCtrl::fire_ondblclick(const ItemPtr& item)
+{
+    DoubleClickRow(RowOfItem(item), {});
+    return EventHandled;
+}
+
+void CZriListCtrl::OnExpandButton(int32_t row)
+{
+    if (row == m_expandedRow)
+        m_owner.CollapseExpandedRow();
+    else
+        m_owner.ExpandRow(row);
+    GoToRow(row);
+}
+
+bool CZriListCtrl::ClickRow(int32_t row, const RowInput& input)
+{
+    if (!HasRow(row))
+        return false;
+    if (m_multiSelect && IsHeld(VK_CONTROL)) {
+        m_selection.ControlClick(row);
+    } else if (m_multiSelect && IsHeld(VK_SHIFT)) {
+        m_selection.ShiftClick(row);
+    } else if (m_multiSelect) {
+        m_selection.Click(row);
+        m_owner.OnSelectionChanged();
+    }
+    return m_owner.OnRowClick(row, input);
+}
+
+void CZriListCtrl::DoubleClickRow(int32_t row, const RowInput& input)
+{
+    if (!HasRow(row))
+        return;
+    m_owner.OnRowDoubleClick(row, input);
+    GoToRow(row);
+}
+
+// --- The keyboard
+
+BOOL CZriListCtrl::PreTranslateMessage(MSG* message)
+{
+    if (message->message != WM_KEYDOWN || GetFocus() != get_hwnd())
+        return FALSE;
+    if (IsHeld(VK_CONTROL))
+        return OnControlKey(message->wParam);
+    return !IsHeld(VK_MENU) && OnNavigationKey(message->wParam);
+}
+
+bool CZriListCtrl::OnControlKey(WPARAM key)
+{
+    if (key == VK_ADD) {
+        m_owner.AutoFitColumn(CZriListViewCore::AllColumns);
+        return true;
+    }
+    if (key != 'A' || !m_multiSelect)
+        return false;
+    m_selection.SelectAll(m_rowCount);
+    m_owner.OnSelectionChanged();
+    invalidate();
+    return true;
+}
+
+bool CZriListCtrl::OnNavigationKey(WPARAM key)
+{
+    switch (key) {
+    case VK_NEXT:
+        GoByPage(SB_PAGEDOWN, 1);
+        return true;
+    case VK_PRIOR:
+        GoByPage(SB_PAGEUP, -1);
+        return true;
+    case VK_HOME:
+        GoToRow(0);
+        return true;
+    case VK_END:
+        GoToRow(m_rowCount - 1);
+        return true;
+    case VK_UP:
+        GoToRow(m_currentRow - 1);
+        return true;
+    case VK_DOWN:
+        GoToRow(m_currentRow + 1);
+        return true;
+    case VK_LEFT:
+    case VK_RIGHT:
+        return MoveFocusInRow(key == VK_LEFT ? -1 : 1);
+    default:
+        return false;
+    }
+}
+
+void CZriListCtrl::GoByPage(int scrollCode, int32_t direction)
+{
+    const int32_t rowsPerPage = std::max(GetPageSize().cy / rect_height(RowRect(m_currentRow)), 1);
+    Scroll(SB_VERT, scrollCode);
+    GoToRow(m_currentRow < 0 ? 0 : m_currentRow + direction * rowsPerPage);
+}
+
+bool CZriListCtrl::MoveFocusInRow(int32_t direction)
+{
+    const Row* const row = FindRow(m_currentRow);
+    if (!row)
+        return false;
+    const auto takesFocus = [&](const ItemPtr& item) {
+        return item->is_active() && is_enabled_and_visible(item) && item != row->line;
+    };
+    const std::vector<ItemPtr> stops = row->item->children->collect(takesFocus, is_enabled_and_visible);
+    if (const ptrdiff_t count = std::ssize(stops)) {
+        const ptrdiff_t now = std::ranges::find(stops, get_focus_item()) - stops.begin();
+        change_kbd_focus(stops[size_t(now == count ? 0 : (now + direction + count) % count)]);
+    }
+    return true;
+}
+
+// Enter and Space click the focused item, or else act on the current row.
+void CZriListCtrl::OnActionKey(int32_t key)
+{
+    const RowInput input{.fromKeyboard = true, .key = key};
+    const int32_t index = m_currentRow;
+    if (const ItemPtr focused = get_focus_item()) {
+        if (focused->is_enabled())
+            fire_onclick(focused);
+    } else if (const Row* const row = FindRow(index); row && row->item->is_enabled() && !ClickRow(index, input)) {
+        DoubleClickRow(index, input);
+    }
+    invalidate();
+}
+
+BOOL CZriListCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                                        DWORD map)
+{
+    const ControlPtr view = m_owner.HoldView();
+    const auto argument = int32_t(wParam);
+    MessageMap handlers(*this, message, result);
+    handlers.On(WM_ZRI_FILL_NEXT, [&] { m_owner.FillNext(argument); });
+    handlers.On(WM_ZRI_LIST_MESSAGE, [&] { m_owner.OnListMessage(wParam); });
+    handlers.If(message == WM_KEYDOWN && (wParam == VK_RETURN || wParam == VK_SPACE), [&] { OnActionKey(argument); });
+    if (handlers.Handled())
+        return TRUE;
+
+    if (message == WM_KEYDOWN)
+        m_owner.OnKey(argument);
+    else if (message == WM_SETFOCUS && m_currentRow < 0)
+        SetCurrentRow(0);
+    else if (message == WM_KILLFOCUS)
+        clear_focus(false);
+    return ListViewChildWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map);
+}
+
+} // namespace ZRILibrary

@@ -1,0 +1,216 @@
+// Random use of both list views beside a plain model. After each step the rows on the screen and the data must agree
+// with the model, so a deletion that hits another node than the one shown is found at once.
+
+#include "platform/text.h"
+#include "tests/zri/listview/listfixture.h"
+
+#include <random>
+
+namespace {
+
+using namespace ZRILibrary;
+
+struct Entry {
+    int serial = 0;                    // the order in the data
+    std::array<std::wstring, 2> cells; // the first is unique
+    bool isGroup = false;
+    std::vector<Entry> children;
+};
+using Entries = std::vector<Entry>;
+using Indices = std::vector<int32_t>;
+
+void SortEntries(Entries& entries, const std::function<bool(const Entry&, const Entry&)>& before)
+{
+    std::ranges::stable_sort(entries, before);
+    for (Entry& entry : entries)
+        SortEntries(entry.children, before);
+}
+
+void EraseEntry(Entries& entries, int serial)
+{
+    std::erase_if(entries, [&](const Entry& entry) { return entry.serial == serial; });
+    for (Entry& entry : entries)
+        EraseEntry(entry.children, serial);
+}
+
+void Flatten(const Entries& entries, std::vector<const Entry*>& rows)
+{
+    for (const Entry& entry : entries) {
+        rows.push_back(&entry);
+        Flatten(entry.children, rows);
+    }
+}
+
+void CollectNames(const HVNodePtr& node, std::set<std::wstring>& names)
+{
+    for (const HVNodePtr& child : node.GetChildren()) {
+        names.insert(child.GetStringAttribute(L"name"));
+        CollectNames(child, names);
+    }
+}
+
+class RandomList : public ListFixture, public testing::WithParamInterface<const char*> {
+protected:
+    int Below(int limit) { return int(m_random() % unsigned(std::max(limit, 1))); }
+
+    std::vector<const Entry*> ModelRows() const
+    {
+        std::vector<const Entry*> rows;
+        Flatten(m_model, rows);
+        return rows;
+    }
+
+    // Node names repeat from level to level.
+    Entries MakeEntries(HVNodePtr& parent, int count, int levelsBelow)
+    {
+        Entries entries(static_cast<size_t>(count));
+        for (Entry& entry : entries) {
+            entry.serial = ++m_serial;
+            entry.cells = {std::to_wstring(Below(90) + 10) + L"-" + std::to_wstring(entry.serial),
+                           std::wstring(size_t(Below(2)), L"aAbBc"[Below(5)])};
+            entry.isGroup = levelsBelow > 0 && Below(2) == 0;
+            HVNodePtr node = make_node(L"n" + std::to_wstring(parent.GetChildCount()));
+            node.SetStringAttribute(L"name", entry.cells[0]);
+            node.SetBoolAttribute(L"showinrow", entry.isGroup);
+            if (!entry.cells[1].empty())
+                node.SetStringAttribute(L"kind", entry.cells[1]);
+            parent.AddChild(node);
+            entry.children = MakeEntries(node, levelsBelow > 0 ? Below(4) : 0, levelsBelow - 1);
+        }
+        return entries;
+    }
+
+    void SortModel()
+    {
+        const auto text = [&](const Entry& entry) {
+            return entry.isGroup && m_column > 0 ? std::wstring() : entry.cells[size_t(m_column)];
+        };
+        SortEntries(m_model, [&](const Entry& first, const Entry& second) {
+            return CompareNoCase(text(first), text(second)) * (m_descending ? -1 : 1) < 0;
+        });
+    }
+
+    void NoteChangedData()
+    {
+        SortEntries(m_model, [](const Entry& first, const Entry& second) { return first.serial < second.serial; });
+        if (m_column >= 0)
+            SortModel();
+    }
+
+    void Refill()
+    {
+        const bool grouped = GetParam() == std::string("grouplistview");
+        m_data = make_node(L"data");
+        m_model = MakeEntries(m_data, Below(grouped ? 12 : 60), grouped ? 2 : 0);
+        NoteChangedData();
+        View().SetNodeValue(m_data);
+    }
+
+    void Shrink()
+    {
+        SortEntries(m_model, [](const Entry& first, const Entry& second) { return first.serial < second.serial; });
+        for (const auto kept = size_t(Below(int(m_model.size()))); m_model.size() > kept; m_model.pop_back())
+            m_data.RemoveChild(m_data.GetChildren().back());
+        NoteChangedData();
+        View().UpdateListView();
+    }
+
+    void SortByCaption()
+    {
+        const int column = Below(2);
+        m_descending = column == m_column && !m_descending;
+        m_column = column;
+        SortModel();
+        Click(InHeader(column));
+    }
+
+    Indices RowsInView() const
+    {
+        Indices rows;
+        const RECT area{0, 24, 450, 274};
+        for (int row = 0; row < List().RowCount(); ++row) {
+            if (PtInRect(&area, OnRow(row)))
+                rows.push_back(row);
+        }
+        return rows;
+    }
+
+    void UseRow(int action)
+    {
+        const Indices rows = RowsInView();
+        if (rows.empty())
+            return;
+        const int row = rows[size_t(Below(int(rows.size())))];
+        Hold(Below(4) == 0, Below(4) == 0);
+        action == 0 ? DoubleClick(OnRow(row)) : Click(OnRow(row));
+        Hold(false, false);
+        ASSERT_EQ(List().SelectedIndex(), row);
+        if (action == 1) {
+            EraseEntry(m_model, ModelRows()[size_t(row)]->serial);
+            NoteChangedData();
+            Press("Delete");
+        }
+    }
+
+    void Step()
+    {
+        static constexpr const char* keys[] = {"Up", "Down", "PgUp", "PgDown", "Home", "End", "Return", "Ctrl+A"};
+        const int choice = Below(20);
+        if (choice < 9)
+            UseRow(choice % 3);
+        else if (choice < 12)
+            SortByCaption();
+        else if (choice < 15)
+            Press(keys[Below(std::size(keys))]);
+        else if (choice < 17)
+            TurnWheel({100, 100}, Below(9) - 4);
+        else if (choice == 17)
+            Shrink();
+        else
+            Refill();
+    }
+
+    void Compare()
+    {
+        const std::vector<const Entry*> rows = ModelRows();
+        const int count = int(rows.size());
+        ASSERT_EQ(ItemCount(), std::to_wstring(count));
+        for (const int row : RowsInView()) {
+            ASSERT_EQ(Text(row), rows[size_t(row)]->cells[0]) << row;
+            ASSERT_EQ(ShownRow(row)->rect().top, List().RowRect(row).top);
+        }
+        ASSERT_LT(std::max(List().SelectedIndex(), List().ExpandedIndex()), count);
+        ASSERT_TRUE(List().SelectedRows().empty() || List().SelectedRows().back() < count);
+        ASSERT_LE(List().get_scroll_offset().y, std::max(List().ContentHeight() - 250, 0));
+
+        std::set<std::wstring> expected;
+        std::set<std::wstring> stored;
+        for (const Entry* const entry : rows)
+            expected.insert(entry->cells[0]);
+        CollectNames(m_data, stored);
+        ASSERT_EQ(stored, expected);
+    }
+
+private:
+    std::mt19937 m_random{1}; // NOLINT(cert-msc51-cpp): a failure must repeat
+    HVNodePtr m_data;
+    Entries m_model; // in the order of the screen
+    int m_serial = 0;
+    int m_column = -1;
+    bool m_descending = false;
+};
+
+TEST_P(RandomList, AgreesWithAPlainModel)
+{
+    LoadList("multiselect='1'", Headers, GetParam());
+    Refill();
+    for (int step = 0; step < 500; ++step) {
+        ASSERT_NO_FATAL_FAILURE(Step()) << "step " << step;
+        ASSERT_NO_FATAL_FAILURE(Compare()) << "step " << step;
+    }
+    EXPECT_EQ(LoggedErrors(), std::vector<std::wstring>());
+}
+
+INSTANTIATE_TEST_SUITE_P(Views, RandomList, testing::Values("listview", "grouplistview"));
+
+} // namespace
