@@ -1,0 +1,144 @@
+// The signals are posted: their slots may change the rows or release the view, in the middle of a click.
+
+#include "common/zri/controls/zritreeview/zritreeview.h"
+
+#include "common/errorhandling/errorhandling.h"
+#include "common/zri/markup/attributes.h"
+#include "common/zri/zri_signals_batch.h"
+#include "common/zri/zritem.h"
+
+namespace ZRILibrary {
+
+namespace {
+
+constexpr UINT WM_REPORT_SELECTION = WM_USER + 130;
+
+constexpr FlagName StyleNames[] = {
+    {L"EXPANDONCLICK", TreeViewStyle::ExpandOnClick},
+    {L"NOSTATUSBAR", TreeViewStyle::NoStatusBar},
+};
+
+} // namespace
+
+bool tree_view_style_names(std::wstring_view text, uint32_t& flags)
+{
+    return ParseFlagSet(text, StyleNames, &flags);
+}
+
+// The rows exist before the base raises "init", whose slots may fill or select them.
+bool ZRITreeView::on_init()
+{
+    if (!create_window())
+        return false;
+    const HVNodePtr properties = get_control_props();
+    const ZriLoadContext& context = get_load_context();
+    uint32_t styles = 0;
+    read_flags_attribute(properties, L"styles", tree_view_style_names, styles);
+    m_templates.LoadTemplates(template_reference(properties, L"treeview.xml", context), context);
+    m_data.SetShowRoot(get_int_attribute(properties, L"show_root") != 0);
+    if (!m_data.GetDataNode())
+        m_data.SetDataNode(read_node_property(properties, L"data_root", context));
+
+    CreateWindows(get_hwnd());
+    SetProviders(&m_templates, &m_data);
+    Load(context);
+    try {
+        ApplyTemplates();
+    } catch (const HRX& error) {
+        LogFailed(L"ZRITreeView::on_init", error);
+        SetProviders(nullptr, nullptr); // the view stays empty
+    }
+    SetFlags(styles, 0);
+    Refill();
+    return ZriControlWindow::on_init();
+}
+
+bool ZRITreeView::on_free()
+{
+    SetProviders(nullptr, nullptr);
+    DestroyWindows();
+    m_selectionUnreported = false;
+    return ZriControlWindow::on_free();
+}
+
+void ZRITreeView::SetNodeValue(const HVNodePtr& value)
+{
+    m_data.SetDataNode(value);
+    TreeCtrl()->SetCurrentRow(NoTreeRow);
+    TreeCtrl()->Clear();
+    Refill();
+}
+
+std::wstring ZRITreeView::GetStringValue()
+{
+    return GetNodeOfRow(TreeCtrl()->GetCurrentRow()).GetFullPath();
+}
+
+BOOL ZRITreeView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                                       DWORD map)
+{
+    if (message == WM_WINDOWPOSCHANGED)
+        SetRect(get_client_rect());
+    else if (message == WM_ENABLE)
+        EnableWindow(TreeCtrl()->get_hwnd(), wParam != 0);
+
+    MessageMap handlers(*this, message, result);
+    handlers.On(WM_KEYDOWN, [&] {
+        MSG key{window, message, wParam, lParam, 0, {}};
+        return LRESULT(bool(PreTranslateMessage(&key)));
+    });
+    handlers.On(WM_REPORT_SELECTION, [&] { ReportSelection(); });
+    if (handlers.Handled() || ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map))
+        return TRUE;
+    if (message == WM_SETFOCUS)
+        FocusTree();
+    return FALSE;
+}
+
+// A drop changes the current row several times. Only the last change is reported, with the row's final number.
+void ZRITreeView::OnCurrentItemChanged()
+{
+    if (!m_selectionUnreported)
+        m_selectionUnreported = bool(PostMessageW(get_hwnd(), WM_REPORT_SELECTION, 0, 0));
+}
+
+void ZRITreeView::ReportSelection()
+{
+    m_selectionUnreported = false;
+    zri::signals::emit_signal(this, L"list_item_selection_changed", TreeCtrl()->GetCurrentRow());
+}
+
+bool ZRITreeView::OnRowDoubleClick(int32_t row)
+{
+    zri::signals::post_signal(this, L"list_item_dbl_click", row);
+    return CZriTreeViewCtrl::OnRowDoubleClick(row);
+}
+
+// A text that only the row had would be lost when its parent is collapsed.
+bool ZRITreeView::OnRowTextEdited(int32_t row, const std::wstring& text)
+{
+    TreeViewDataProvider::SetDisplayName(GetNodeOfRow(row), text);
+    return true;
+}
+
+bool ZRITreeView::OnItemClick(const ItemPtr& item)
+{
+    return item->name == L"btn_menu" && OnItemRightClick(item);
+}
+
+// The row becomes current, so that the menu's commands act on the row that the user pointed at.
+bool ZRITreeView::OnItemRightClick(const ItemPtr& item)
+{
+    const int32_t row = TreeCtrl()->RowOfItemOrParent(item);
+    TreeCtrl()->SetCurrentRow(row);
+    zri::signals::post_signal(this, L"list_show_context_menu", item, row);
+    return true;
+}
+
+void ZRITreeView::OnKey(int32_t virtualKey)
+{
+    if (const int32_t row = TreeCtrl()->GetCurrentRow(); virtualKey == VK_DELETE && row != NoTreeRow)
+        zri::signals::post_signal(this, L"list_item_delete", row);
+}
+
+} // namespace ZRILibrary
