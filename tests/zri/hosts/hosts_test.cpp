@@ -1,0 +1,71 @@
+#include "common/zri/controls/video/zrivideo.h"
+#include "common/zri/controls/webview/zriwebview.h"
+#include "common/zri/controls/zritable/zritable.h"
+#include "tests/zri/support/layoutfixture.h"
+
+namespace {
+
+using namespace ZRILibrary;
+using Hosts = LayoutFixture;
+
+TEST_F(Hosts, ShowTheirItemsAndPassOnClicks)
+{
+    for (const std::string type : {"virtual_list", "tableview", "table", "video", "videoplayer", "web_view"}) {
+        SCOPED_TRACE(type);
+        Load(R"(<layout><host rect="20,20,200,100" control.type=")" + type + R"(">
+                    <mark class="shape" color="#0C70B8" size="30,30" active="1"/>
+                </host></layout>)");
+        const SignalSpy<> clicks(Item(L"mark").get(), L"onclick");
+        Click(L"mark");
+        EXPECT_EQ(clicks.count, 1);
+        EXPECT_EQ(See().At(30, 30), RGB(0x0C, 0x70, 0xB8));
+        const ControlPtr copy = ControlAt(L"host").clone();
+        EXPECT_EQ(zri::signals::object_class_name(copy.get()), zri::signals::object_class_name(&ControlAt(L"host")));
+    }
+}
+
+TEST_F(Hosts, SupplyEachOfTheirPartsOnce)
+{
+    Load(R"(<layout>
+                <view control.type="tableview">
+                    <view_header control.type="my.tableheader"/>
+                    <list control.type="virtual_list"/>
+                    <second_list control.type="virtual_list"/>
+                </view>
+                <table control.type="table">
+                    <table_header control.type="tableheader"/><table_body control.type="anything"/>
+                </table>
+                <player control.type="videoplayer">
+                    <volume control.type="my.slider"/><seek control.type="slider"/><picture control.type="video"/>
+                </player>
+            </layout>)");
+    const auto& view = ControlAt<CZriTableView>(L"view");
+    EXPECT_EQ(&ControlAt(L"view_header"), &view.header());
+    EXPECT_EQ(&ControlAt(L"list"), &view.list());
+    EXPECT_NE(&ControlAt<CZriVirtualList>(L"second_list"), &view.list());
+    const auto& table = ControlAt<CZriTable>(L"table");
+    EXPECT_EQ(&ControlAt(L"table_header"), &table.header());
+    EXPECT_EQ(&ControlAt(L"table_body"), &table.body());
+    const auto& player = ControlAt<CZriVideoPlayer>(L"player");
+    EXPECT_EQ(&ControlAt(L"seek"), &player.slider());
+    EXPECT_EQ(&ControlAt(L"picture"), &player.video());
+}
+
+TEST_F(Hosts, WebViewDisablesTheMenuEntriesThatNeedADocument)
+{
+    Load(R"(<layout><web rect="20,20,200,100" control.type="web_view"/></layout>
+            <connections>
+                <show_web_view_context_menu source="web" target="web" action="show_context_menu">
+                    <params t="item" control.type="zri_popup_window" size="100,60" layout.type="column">
+                        <itemCopy size="100,15"/><itemSelectAll size="100,15"/><itemOther size="100,15"/>
+                    </params>
+                </show_web_view_context_menu>
+            </connections>)");
+    Click(L"web", Button::Right);
+    ASSERT_TRUE(ControlAt(L"web").is_popup_visible());
+    EXPECT_FALSE(Item(L"itemCopy")->is_enabled());
+    EXPECT_FALSE(Item(L"itemSelectAll")->is_enabled());
+    EXPECT_TRUE(Item(L"itemOther")->is_enabled());
+}
+
+} // namespace
