@@ -1,6 +1,7 @@
 // Scrolling the items of a control. ScrollSupport keeps the offset and tells the two scroll bar controls; a bar whose
 // position changes calls SetScrollPos_slot, which shifts the item list.
 
+#include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/layout_axis.h"
@@ -13,7 +14,6 @@ namespace ZRILibrary {
 namespace {
 
 constexpr int line_size = 10;
-constexpr WPARAM whole_frame = 1; // of WM_NCPAINT
 
 // How far the view must move along one axis to show the item. An item that cannot fit is left where it is.
 LONG shift_into_view(const RECT& item, const RECT& view, const LayoutAxis& axis)
@@ -54,9 +54,8 @@ ControlPtr ZriControlBase::create_scrollbar_control(const HVNodePtr& node)
 
 void ZriControlBase::update_scrollbars()
 {
-    // A window lays out its items while it computes its frame.
     if (is_window())
-        SetWindowPos(get_hwnd(), nullptr, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE);
+        recalculate_frame(get_hwnd());
     else
         update_scroll_view(false);
     update_scroll_size();
@@ -96,10 +95,10 @@ bool ZriControlBase::refresh_nc_scrollbars(bool children)
     };
     const bool hasBars = hasSize(SB_VERT) || hasSize(SB_HORZ);
     if (hasBars)
-        SendMessageW(get_hwnd(), WM_NCPAINT, whole_frame, 0);
+        repaint_frame(get_hwnd());
     if (children) {
         for (HWND child = GetWindow(get_hwnd(), GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
-            SendMessageW(child, WM_NCPAINT, whole_frame, 0);
+            repaint_frame(child);
     }
     return hasBars;
 }
@@ -187,7 +186,7 @@ bool ZriControlBase::ensure_visible(const ItemPtr& item)
     if (!item)
         return false;
     const POINT origin = get_items()->get_list_offset();
-    const FocusMargin margin = item->props.focus_margin;
+    const Margins margin = item->props.focus_margin;
     const RECT shown = shifted_rect(inflated_rect(item->rect(), {margin.left, margin.top, margin.right, margin.bottom}),
                                     origin.x, origin.y);
     const LONG dx = shift_into_view(shown, get_rect(), horizontal_axis);
@@ -204,14 +203,15 @@ void ZriControlBase::ensure_item_visible(const ItemPtr& item)
     if (!item)
         return;
     ItemPtr current = item;
-    while (const ItemPtr parent = get_items()->find_parent(current)) {
-        const ControlPtr host = parent->window_control;
-        if (!host) {
-            current = item;
-            break;
-        }
+    const std::vector<ItemPtr> ancestors = get_items()->ancestors(item);
+    for (auto parent = ancestors.rbegin(); parent != ancestors.rend(); ++parent) {
+        const ControlPtr host = (*parent)->window_control;
+        if (!host)
+            continue;
         host->ensure_visible(current);
-        current = parent;
+        // The places inside such a host mean nothing to the controls around it.
+        if (host->is_window() || host->get_scrollbar_layer())
+            current = *parent;
     }
     ensure_visible(current);
 }

@@ -1,6 +1,7 @@
 // Where a control's popup goes. A popup window stands on the screen; a dialog is a child of a root window.
 
 #include "common/zri/app/window_relations.h"
+#include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_signals_batch.h"
@@ -57,8 +58,12 @@ Anchor anchor_of_item(const ZriControlBase& control, const ItemPtr& item)
 Anchor anchor_of_control(const ZriControlBase& control)
 {
     const HWND window = control.get_hwnd();
-    return {window,
-            control.is_window() ? control.get_client_rect() : unscrolled(control.get_rect(), scroll_position(window))};
+    if (control.is_window())
+        return {window, control.get_client_rect()};
+    const ZriControlBase* const host = control_of_window(window);
+    if (const ItemPtr item = control.get_host_item(); item && host)
+        return anchor_of_item(*host, item);
+    return {window, unscrolled(control.get_rect(), scroll_position(window))};
 }
 
 // Moves the popup left, and above `anchor`, when it would leave the monitor's work area.
@@ -126,14 +131,11 @@ Placement place_by_layout_flags(const ItemPtr& popup, const Anchor& control)
 Placement place_below_control(const ZRItem& popup, const Anchor& control)
 {
     Placement placement{control.window, {control.rect.left, control.rect.bottom}};
-    const LONG height = popup.get_height();
-    if (height != unset_size && to_screen(placement).y + height > get_monitor_rect(control.window, true).bottom)
-        placement.point.y = control.rect.top - height;
     if (popup.layout.flags & layout_flag::right)
         placement.width = rect_width(control.rect);
     else if (popup.get_width() > rect_width(control.rect))
         placement.point.x = control.rect.right - popup.get_width();
-    return placement;
+    return keep_on_monitor(placement, popup, control.rect);
 }
 
 Placement find_placement(const ZriControlBase& control, const PopupState& state)

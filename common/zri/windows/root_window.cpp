@@ -1,8 +1,10 @@
 #include "common/zri/windows/root_window.h"
 
 #include "common/errorhandling/results.h"
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/app/zri_app_module.h"
+#include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/animation.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/signals/zri_messages.h"
@@ -32,11 +34,6 @@ const ClassSlots<Root> slots{
 HWND window_from_number(uint64_t number)
 {
     return reinterpret_cast<HWND>(uintptr_t(number));
-}
-
-ItemPtr find_item_of_window(const ZRItemList& items, HWND window)
-{
-    return window ? items.find_if([&](const ItemPtr& item) { return item->hwnd == window; }) : nullptr;
 }
 
 } // namespace
@@ -148,7 +145,7 @@ BOOL ZriRootWindowBaseImpl::ProcessWindowMessage(HWND window, UINT message, WPAR
     if (message == WM_LBUTTONDOWN || message == WM_CAPTURECHANGED)
         m_dragState.end_drag();
 
-    const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+    const POINT point = point_from_lparam(lParam);
     const auto otherWindow = reinterpret_cast<HWND>(wParam);
     MessageMap handlers(*this, message, result);
     handlers.If(message == WM_MOUSEMOVE && m_dragState.is_dragging(), [&] { m_dragState.move(point); });
@@ -156,7 +153,8 @@ BOOL ZriRootWindowBaseImpl::ProcessWindowMessage(HWND window, UINT message, WPAR
     handlers.On(WM_SIZE, [&] { OnSize(); });
     handlers.On(WM_SETFOCUS, [&] { OnSetFocus(otherWindow); });
     handlers.On(WM_ZRI_FOCUS_CHANGED, [&] { return OnFocusChanged(otherWindow); });
-    handlers.On(WM_ZRI_MESSAGE, [&] { return OnZriMessage(lParam, otherWindow); });
+    handlers.If(message == WM_ZRI_MESSAGE && lParam != ZRM_GET_CONTROL,
+                [&] { return OnZriMessage(lParam, otherWindow); });
     handlers.On(WM_ZRI_QUERY_ROOT_WINDOW, [] { return 1; });
     return handlers.Handled() || ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
@@ -193,9 +191,9 @@ LRESULT ZriRootWindowBaseImpl::OnFocusChanged(HWND focused)
 {
     ItemPtr item;
     if (IsChild(get_hwnd(), focused)) {
-        item = find_item_of_window(*get_items(), focused);
+        item = find_item_of_window(*this, focused);
         if (!item)
-            item = find_item_of_window(*get_items(), GetParent(focused));
+            item = find_item_of_window(*this, GetParent(focused));
     }
     const bool follows = item && item->is_active() && item != get_focus_item();
     if (follows)
@@ -211,7 +209,8 @@ LRESULT ZriRootWindowBaseImpl::OnZriMessage(LPARAM code, HWND sender)
         SetFocus(itemWindow);
         return 1;
     }
-    if (code == ZRM_CLEAR_FOCUS && (!itemWindow || sender != itemWindow))
+    // The rows of a list or tree view lie in a child of the item's window.
+    if (code == ZRM_CLEAR_FOCUS && (!itemWindow || (sender != itemWindow && GetParent(sender) != itemWindow)))
         clear_focus(true);
     return 0;
 }
@@ -314,9 +313,9 @@ void ZriRootWindowBaseImpl::remove_tooltip()
 ControlPtr ZriRootWindowBaseImpl::find_drag_source(HWND window)
 {
     if (window != get_hwnd()) {
-        if (const ItemPtr item = find_item_of_window(*get_items(), window))
+        if (const ItemPtr item = find_item_of_window(*this, window))
             return item->window_control;
-        if (const ItemPtr item = find_item_of_window(*get_items(), GetParent(window)); item && item->window_control)
+        if (const ItemPtr item = find_item_of_window(*this, GetParent(window)); item && item->window_control)
             return item->window_control->get_current_item();
     }
     return safe_shared_from_this();

@@ -1,5 +1,6 @@
 // The messages of ZriWindowBaseImpl, and the start of an item drag.
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/item_routing.h"
 #include "common/zri/signals/zri_messages.h"
@@ -12,11 +13,6 @@
 namespace ZRILibrary {
 
 namespace {
-
-POINT point_of(LPARAM lParam)
-{
-    return {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
-}
 
 void track_mouse_leave(HWND window)
 {
@@ -69,7 +65,7 @@ std::vector<ItemPtr> context_menu_items(ZriControlBase& control, POINT point)
 void route_context_menu(ZriControlBase& control, HWND clicked, POINT point)
 {
     if (clicked != control.get_hwnd()) {
-        if (const ItemPtr item = control.get_items()->find_if([&](const ItemPtr& it) { return it->hwnd == clicked; }))
+        if (const ItemPtr item = find_item_of_window(control, clicked))
             control.fire_oncontextmenu(item);
     } else if (const std::vector<ItemPtr> items = context_menu_items(control, point); !items.empty()) {
         dispatch_to_controls(control, items, &ZriControlBase::fire_oncontextmenu);
@@ -91,8 +87,8 @@ bool record_item_place(ZriDragInfo& drag, const ZriControlBase& owner)
 
 uint8_t held_drag_keys()
 {
-    return (GetKeyState(VK_CONTROL) < 0 ? ZriDragInfo::ControlKey : 0) |
-           (GetKeyState(VK_SHIFT) < 0 ? ZriDragInfo::ShiftKey : 0);
+    return (is_key_held(VK_CONTROL) ? ZriDragInfo::ControlKey : 0) |
+           (is_key_held(VK_SHIFT) ? ZriDragInfo::ShiftKey : 0);
 }
 
 } // namespace
@@ -109,9 +105,10 @@ BOOL ZriWindowBaseImpl::ProcessWindowMessage(HWND window, UINT message, WPARAM w
     if (handlers.Handled())
         return TRUE;
 
-    watch_pointer(message, point_of(lParam));
+    const POINT point = point_from_lparam(lParam);
+    watch_pointer(message, point);
     handlers.On(WM_SETFOCUS, [&] { OnSetFocus(reinterpret_cast<HWND>(wParam)); });
-    handlers.On(WM_CONTEXTMENU, [&] { route_context_menu(*this, reinterpret_cast<HWND>(wParam), point_of(lParam)); });
+    handlers.On(WM_CONTEXTMENU, [&] { route_context_menu(*this, reinterpret_cast<HWND>(wParam), point); });
     handlers.On(WM_ENABLE, [&] { OnEnable(wParam != 0); });
     handlers.On(WM_CTLCOLORSTATIC, [] { return reinterpret_cast<LRESULT>(GetStockObject(WHITE_BRUSH)); });
     return handlers.Handled() || ZriControl::ProcessWindowMessage(window, message, wParam, lParam, result, map) ||
@@ -140,13 +137,13 @@ bool ZriWindowBaseImpl::process_library_message(UINT message, WPARAM wParam, LPA
     handlers.On(WM_ZRI_QUERY_WINDOW, [] { return 1; });
     handlers.On(WM_ZRI_UPDATE_POPUP, [&] { update_popup_position(); });
     handlers.On(WM_ZRI_HOVER_CHECK, [&] { check_hover(*this, lParam != 0); });
-    handlers.On(WM_ZRI_FRAME_CHANGED, [&] {
-        SetWindowPos(get_hwnd(), nullptr, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE);
-    });
+    handlers.On(WM_ZRI_FRAME_CHANGED, [&] { recalculate_frame(get_hwnd()); });
     handlers.On(WM_ZRI_GET_POPUP_WINDOW, [&] {
         const ItemPtr popup = get_popup_item();
         return reinterpret_cast<LRESULT>(popup ? popup->hwnd : nullptr);
     });
+    handlers.If(message == WM_ZRI_MESSAGE && lParam == ZRM_GET_CONTROL,
+                [&] { return reinterpret_cast<LRESULT>(static_cast<ZriControlBase*>(this)); });
     handlers.If(message == WM_ZRI_MESSAGE && lParam == ZRM_GET_SCROLL_OFFSET && wParam, [&] {
         *reinterpret_cast<POINT*>(wParam) = get_scroll_offset();
         return 1;
@@ -230,7 +227,7 @@ bool ZriWindowBaseImpl::hand_drag_to_root(ZriControlBase& owner)
     ZriDragInfo begun = m_drag; // the member is cleared when the root window takes the capture
     const HWND root = find_root_window(get_hwnd());
     const bool taken = root && zri::signals::raise_at_window<uint64_t>(root, L"StartDnd", uintptr_t(get_hwnd())) == 0 &&
-                       zri::signals::raise_at_window(root, L"DragDropInProgress") == 0;
+                       is_drag_in_progress(root);
     m_drag.taken_out = false; // only one record may put the item back
     if (!taken)
         begun.reset();
