@@ -1,0 +1,30 @@
+#pragma once
+// The choices of a combo box: texts with ids, in the order in which they are listed. Neither has to be unique; a
+// lookup finds the first match.
+
+#include "general/datalayer/hvnodeptr.h"
+
+#include <string>
+#include <vector>
+
+namespace ZRILibrary {
+
+struct ComboboxChoice {
+    std::wstring id;
+    std::wstring text;
+
+    bool operator==(const ComboboxChoice&) const = default;
+};
+using ComboboxChoices = std::vector<ComboboxChoice>;
+
+// Reads the node's list "values", whose entries are `text`, `id:text` or `id:"text"`. Without that list it reads the
+// child "values", whose attribute names are the ids. The node may be empty.
+ComboboxChoices parse_values(const HVNodePtr& node);
+
+void keep_last_of_each_id(ComboboxChoices& choices);
+
+// These return null when there is no such choice.
+const ComboboxChoice* find_choice_by_id(const ComboboxChoices& choices, const std::wstring& id);
+const ComboboxChoice* find_choice_by_text(const ComboboxChoices& choices, const std::wstring& text);
+
+} // namespace ZRILibrary
