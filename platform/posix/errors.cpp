@@ -49,7 +49,7 @@ constexpr SystemText systemTexts[] = {
     {ERROR_BAD_EXE_FORMAT, L"The file is not a program library for this system."},
     {ERROR_ENVVAR_NOT_FOUND, L"The environment variable is not set."},
     {ERROR_FILENAME_EXCED_RANGE, L"The name of the file or folder is too long."},
-    {ERROR_FILE_TOO_LARGE, L"The file is too large for this disk."},
+    {ERROR_FILE_TOO_LARGE, L"The file is too large."},
     {ERROR_MORE_DATA, L"More data is available than fits into the buffer."},
     {ERROR_NO_MORE_ITEMS, L"There are no more items."},
     {ERROR_MR_MID_NOT_FOUND, L"There is no text for this message number."},

@@ -210,6 +210,24 @@ TEST_F(EngineTest, ThePackageListIsFetchedUntilItIsUsable)
     EXPECT_EQ(m_site.CountRequests("/PackageList.xml"), 2);
 }
 
+TEST_F(EngineTest, FilesOfWrittenFragmentsDoNotPileUpBetweenSaves)
+{
+    FailOnce();
+    const std::wstring path = PathFromLocal((m_work / "DowloadProgress.xml").string());
+    DownloadProgress progress([] {});
+    progress.Open(path, Package::LoadXML(path));
+    progress.Save();
+
+    const fs::path files[] = {m_work / "first", m_work / "second"}; // more than a tenth of the fragments
+    for (const fs::path& file : files) {
+        WriteFileText(file, "written");
+        progress.DeleteAfterSave(PathFromLocal(file.string()));
+    }
+    progress.SaveWhenDue();
+    for (const fs::path& file : files)
+        EXPECT_FALSE(fs::exists(file));
+}
+
 TEST_F(EngineTest, ARefusedCertificateRulesHttpOutForLaterAttempts)
 {
     std::optional<SampleSite> site(SiteOptions(true));

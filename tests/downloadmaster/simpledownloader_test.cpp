@@ -232,6 +232,26 @@ TEST_F(TransferTest, StopsSoonAndLeavesNoPartOfTheFile)
     EXPECT_TRUE(cancelledBefore.IsCanceled());
 }
 
+TEST_F(TransferTest, AReaderThatFallsBehindHoldsUpNoOtherTransferAndMayLeave)
+{
+    SetTransferTimeout(std::chrono::seconds(60));
+    SampleSite site(SiteOptions());
+    CSimpleDownloader behind;
+    EXPECT_FALSE(behind.DownloadFile(FileUrl(site), GetTargetFolder(), [&](uint64_t completed, uint64_t) {
+        if (completed == 0)
+            return;
+        EXPECT_LT(completed, BodySize); // the rest waits in the connection, not in memory
+        EXPECT_TRUE(CSimpleDownloader().DownloadFile(FileUrl(site), PathFromLocal(m_root.string())));
+        behind.Cancel();
+    }));
+    EXPECT_FALSE(std::filesystem::exists(m_root / "target" / TargetName));
+
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (CSimpleDownloader::AreTransfersLeft() && std::chrono::steady_clock::now() < deadline)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_FALSE(CSimpleDownloader::AreTransfersLeft());
+}
+
 TEST_F(TransferTest, ReportsADiskThatTakesNoMore)
 {
     SampleSite site(SiteOptions());

@@ -11,6 +11,9 @@ namespace {
 // files do not count: that work must be done anyway, and putting it off leaves it all for the end.
 constexpr int PauseFactor = 20;
 constexpr std::chrono::seconds LongestPause(10);
+// On a fast connection the pause ends early, when this share of the fragments is written. Their files take room until
+// the next save, and the last save has to flush and delete all that is left.
+constexpr size_t MostUnsavedPercent = 10;
 
 } // namespace
 
@@ -19,6 +22,7 @@ void DownloadProgress::Open(const std::wstring& path, Package package)
     {
         std::lock_guard lock(m_saveMutex);
         m_path = path;
+        m_fragmentCount = package.GetFragments().size();
     }
     std::lock_guard lock(m_packageMutex);
     m_package = std::move(package);
@@ -46,8 +50,13 @@ void DownloadProgress::SaveWhenDue()
 {
     m_unsavedSteps = true;
     std::unique_lock lock(m_saveMutex, std::try_to_lock);
-    if (lock && Clock::now() >= m_nextSave)
+    if (lock && IsDueLocked())
         TrySaveLocked();
+}
+
+bool DownloadProgress::IsDueLocked() const
+{
+    return Clock::now() >= m_nextSave || m_unsavedFragments > m_fragmentCount * MostUnsavedPercent / 100;
 }
 
 void DownloadProgress::TrySaveLocked()
@@ -68,6 +77,7 @@ void DownloadProgress::SaveLocked()
     const Clock::time_point start = Clock::now();
     const size_t obsoleteFiles = CountObsoleteFiles();
     m_unsavedSteps = false;
+    m_unsavedFragments = 0;
     Clock::duration writingTime{};
     try {
         const std::wstring newFile = m_path + L".bak";
@@ -115,6 +125,7 @@ void DownloadProgress::FlushImage()
 void DownloadProgress::DeleteAfterSave(const std::wstring& fragmentPath)
 {
     m_unsavedSteps = true;
+    ++m_unsavedFragments;
     std::lock_guard lock(m_obsoleteMutex);
     m_obsoleteFiles.push_back(fragmentPath);
 }

@@ -40,6 +40,7 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
+    bool IsDueLocked() const;
     void SaveLocked();
     void TrySaveLocked();
     void WritePackage(const std::wstring& path, const Package& package);
@@ -58,5 +59,7 @@ private:
     std::wstring m_path;
     bool m_discarded = false;
     Clock::time_point m_nextSave;
+    size_t m_fragmentCount = 0;
+    std::atomic<size_t> m_unsavedFragments = 0; // written since the last attempt to save
     std::atomic<bool> m_unsavedSteps = false;
 };

@@ -6,6 +6,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -23,14 +24,42 @@ bool CastsDoubtOnList(HRESULT error)
     return error == NotFound || error == Gone || error == ChecksumError;
 }
 
+using FileSizes = std::map<std::wstring, uint64_t>; // by name
+
+// One listing is much faster than looking for the file of each of many thousand fragments.
+FileSizes ListFiles(const std::wstring& folder)
+{
+    FileSizes files;
+    FindFileIterator entries(folder + L'*');
+    for (WIN32_FIND_DATAW entry; entries.Next(entry);)
+        if (!(entry.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY))
+            files.emplace(entry.cFileName, entry.nFileSize);
+    return files;
+}
+
+FragmentState GetStartState(const Fragment& fragment, const FileSizes& files, bool imageWasThere)
+{
+    const FragmentState state = fragment.GetState();
+    if (state == FragmentState::Written && imageWasThere)
+        return state;
+    const auto file = files.find(fragment.GetName());
+    if (file == files.end())
+        return FragmentState::Missing;
+    // A crash may have come before the progress was saved, and a power cut may have damaged the file. So every file
+    // that looks complete is hashed again.
+    const bool wasDownloaded = state == FragmentState::Downloaded || state == FragmentState::Verified;
+    return wasDownloaded || file->second == fragment.GetSize() ? FragmentState::Downloaded : FragmentState::Missing;
+}
+
 } // namespace
 
 void DownloadWorkers::Prepare(Task task, std::vector<Fragment> fragments)
 {
     m_task = std::move(task);
+    const FileSizes files = ListFiles(m_task.workingFolder);
     for (Fragment& fragment : fragments) {
         fragment.ClearErrorCount();
-        fragment.SetState(GetStartState(fragment));
+        fragment.SetState(GetStartState(fragment, files, m_task.imageWasThere));
         if (fragment.GetState() == FragmentState::Written) {
             m_writtenSize += fragment.GetSize();
             m_state.progress.DeleteAfterSave(GetPath(fragment)); // a crash may have left its file
@@ -39,20 +68,6 @@ void DownloadWorkers::Prepare(Task task, std::vector<Fragment> fragments)
             m_queue.Push(std::move(fragment));
         }
     }
-}
-
-FragmentState DownloadWorkers::GetStartState(const Fragment& fragment) const
-{
-    const FragmentState state = fragment.GetState();
-    if (state == FragmentState::Written && m_task.imageWasThere)
-        return state;
-    // A crash may have come before the progress was saved, and a power cut may have damaged the file. So every file
-    // that looks complete is hashed again.
-    uint64_t size = 0;
-    const bool hasFile = GetFileSizeByPath(GetPath(fragment).c_str(), &size) != FALSE;
-    const bool wasDownloaded = state == FragmentState::Downloaded || state == FragmentState::Verified;
-    return hasFile && (wasDownloaded || size == fragment.GetSize()) ? FragmentState::Downloaded
-                                                                    : FragmentState::Missing;
 }
 
 void DownloadWorkers::Start(uint8_t transferCount)

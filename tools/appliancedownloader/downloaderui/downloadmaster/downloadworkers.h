@@ -38,8 +38,6 @@ private:
     struct TransferSlot {};
     using Stage = void (DownloadWorkers::*)(Fragment&);
 
-    FragmentState GetStartState(const Fragment& fragment) const;
-
     void ProcessThread();
     // Returns false when the stage has thrown: the fragment is then queued again or given up.
     bool RunStage(Stage stage, Fragment& fragment);

@@ -1,17 +1,22 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "platform/network.h"
 #include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <cpprest/streams.h>
 
+#include <utility>
+
 using web::http::http_request;
 using web::http::http_response;
 using web::http::status_codes;
 
 namespace {
+
+constexpr uint64_t MaximumRedirectBody = 1 << 20;
 
 bool IsRedirect(const http_response& response)
 {
@@ -30,9 +35,10 @@ bool IsRedirect(const http_response& response)
 std::atomic<int> count = 0;
 std::atomic<int> chunkedCount = 0;
 
-pplx::task<void> WaitForBody(const http_response& response)
+// A link in the file's place is never followed.
+HANDLE CreateNewFile(const std::wstring& path)
 {
-    return response.content_ready().then([](const http_response&) {});
+    return CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_NEW, FILE_ATTRIBUTE_NORMAL);
 }
 
 } // namespace
@@ -40,7 +46,7 @@ pplx::task<void> WaitForBody(const http_response& response)
 FileRequest::FileRequest(web::uri address, std::wstring targetPath, uint64_t maximumSize)
     : m_address(std::move(address))
     , m_targetPath(std::move(targetPath))
-    , m_maximumSize(maximumSize)
+    , m_room(maximumSize)
 {
     ++count;
 }
@@ -62,63 +68,97 @@ bool FileRequest::IsAnyBodyChunked()
     return chunkedCount != 0;
 }
 
-std::future<void> FileRequest::Send(const pplx::cancellation_token& cancellation)
+void FileRequest::Send(const pplx::cancellation_token& cancellation)
 {
     http_request request(web::http::methods::GET);
     request.set_request_uri(m_address.resource());
     LOG(DBG, L"Request:GET " << m_address.to_string());
-    request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_sink)));
+    request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_body)));
 
     const auto self = shared_from_this();
-    const auto done = std::make_shared<std::promise<void>>();
-    std::future<void> result = done->get_future();
     GetHttpClient(m_address)
         ->request(request, cancellation)
-        .then([self](const pplx::task<http_response>& response) {
-            try {
-                return self->Receive(response.get());
-            } catch (...) {
-                self->m_sink->Refuse(); // the first block of the body may be waiting
-                throw;
-            }
+        .then([self](const pplx::task<http_response>& headers) {
+            const http_response response = headers.get();
+            self->OnHeaders(response);
+            return response.content_ready();
         })
-        .then([done](const pplx::task<void>& received) {
-            try {
-                received.get();
-                done->set_value();
-            } catch (...) {
-                done->set_exception(std::current_exception());
-            }
-        });
-    return result;
+        .then([self](const pplx::task<http_response>& outcome) { self->OnEnd(outcome); });
 }
 
-pplx::task<void> FileRequest::Receive(const http_response& response)
+void FileRequest::OnHeaders(const http_response& response)
 {
-    m_hasHeaders = true;
-    LOG(DBG, L"Response status code:" << response.status_code());
-    if (FollowsRedirect(response)) {
-        m_sink->Refuse();
-        return WaitForBody(response); // so that the connection can be reused
-    }
-    if (response.status_code() != status_codes::OK) {
-        LOG(DBG, L"Response:" << response.to_string());
-        throw HttpStatusError{response.status_code(), response.reason_phrase()};
-    }
-    m_contentLength = response.headers().content_length();
-    LOG(DBG, L"Content length: " << GetContentLength() << L" Content Type: " << response.headers().content_type());
+    m_response = response;
     m_isChunked = response.headers().has("Transfer-Encoding");
     if (m_isChunked)
         ++chunkedCount;
-    MakeTarget();
-    return WaitForBody(response);
+    m_hasHeaders = true;
+    m_body->Begin();
 }
 
-bool FileRequest::FollowsRedirect(const http_response& response)
+void FileRequest::OnEnd(const pplx::task<http_response>& outcome)
 {
-    if (!IsRedirect(response))
+    try {
+        outcome.get();
+    } catch (...) {
+        m_transportFailure = std::current_exception();
+    }
+    m_body->End();
+}
+
+bool FileRequest::Receive(std::chrono::milliseconds timeout)
+{
+    const bool ended = m_body->Wait(timeout);
+    try {
+        if (m_hasHeaders) {
+            if (!std::exchange(m_isChecked, true))
+                CheckResponse();
+            m_body->Read([this](BodyPipe::Bytes bytes) { Write(bytes); });
+        }
+        if (ended)
+            Finish();
+        return ended;
+    } catch (...) {
+        m_failure = std::current_exception();
+        return true;
+    }
+}
+
+void FileRequest::ThrowIfFailed() const
+{
+    if (m_failure)
+        std::rethrow_exception(m_failure);
+}
+
+void FileRequest::Abandon()
+{
+    m_body->Abandon();
+    if (m_file)
+        DeleteFileW(m_targetPath.c_str());
+    m_file.reset();
+}
+
+void FileRequest::CheckResponse()
+{
+    LOG(DBG, L"Response status code:" << m_response.status_code());
+    if (FollowsRedirect()) {
+        m_room = MaximumRedirectBody; // it is read to its end, so that the connection can be reused
+        return;
+    }
+    if (m_response.status_code() != status_codes::OK) {
+        LOG(DBG, L"Response:" << m_response.to_string());
+        throw HttpStatusError{m_response.status_code(), m_response.reason_phrase()};
+    }
+    m_contentLength = m_response.headers().content_length();
+    LOG(DBG, L"Content length: " << m_contentLength << L" Content Type: " << m_response.headers().content_type());
+    MakeTarget();
+}
+
+bool FileRequest::FollowsRedirect()
+{
+    if (!IsRedirect(m_response))
         return false;
-    const std::wstring location = WideFromUtf8(response.headers().find("Location")->second);
+    const std::wstring location = WideFromUtf8(m_response.headers().find("Location")->second);
     const web::uri target = m_address.resolve_uri(EscapeAddress(location));
     if (m_address.scheme() == "https" && target.scheme() != "https") {
         LOG(WARN, L"Redirect from https to '" << target.to_string() << L"' refused");
@@ -130,29 +170,31 @@ bool FileRequest::FollowsRedirect(const http_response& response)
 
 void FileRequest::MakeTarget()
 {
-    std::lock_guard lock(m_targetMutex);
-    if (m_target == Target::Abandoned)
-        throw pplx::task_canceled();
-    DeleteFileW(m_targetPath.c_str()); // with CREATE_NEW: a link in its place is never followed
-    const HANDLE file =
-        CreateFileW(m_targetPath.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_NEW, FILE_ATTRIBUTE_NORMAL);
-    CheckFileCall(file != INVALID_HANDLE_VALUE, m_targetPath);
-    m_target = Target::Made;
-    m_sink->Accept(file, m_maximumSize);
-}
-
-bool FileRequest::Abandon()
-{
-    std::lock_guard lock(m_targetMutex);
-    if (m_target == Target::Made)
-        return false;
-    m_target = Target::Abandoned;
-    return true;
-}
-
-void FileRequest::DeleteTarget()
-{
-    std::lock_guard lock(m_targetMutex);
-    if (m_target == Target::Made)
+    HANDLE file = CreateNewFile(m_targetPath);
+    if (file == INVALID_HANDLE_VALUE) {
         DeleteFileW(m_targetPath.c_str());
+        file = CreateNewFile(m_targetPath);
+    }
+    CheckFileCall(file != INVALID_HANDLE_VALUE, m_targetPath);
+    m_file.emplace(file);
+}
+
+void FileRequest::Write(BodyPipe::Bytes bytes)
+{
+    if (bytes.size() > m_room)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
+    m_room -= bytes.size();
+    if (!m_file)
+        return;
+    HRX hr = WriteFile(m_file->Get(), bytes.data(), DWORD(bytes.size()), nullptr);
+    m_written += bytes.size();
+}
+
+void FileRequest::Finish()
+{
+    if (m_transportFailure)
+        std::rethrow_exception(m_transportFailure);
+    if (m_written < m_contentLength)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
+    m_file.reset();
 }

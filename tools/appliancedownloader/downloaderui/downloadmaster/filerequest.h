@@ -2,17 +2,23 @@
 // One GET request whose response body becomes a file. The file is created, replacing an older one, when the server has
 // responded with success; until then nothing on the disk changes.
 //
-// The HTTP library's thread does the work. The waiting thread may read the counts at any time, and the redirect once
-// the future is ready.
+// The HTTP library's thread only receives. The caller's thread checks the response and writes the file:
+//
+//     request->Send(token);
+//     while (!request->Receive(timeout)) { ... }
+//     request->ThrowIfFailed();
+//
+// After a failure, and to leave earlier, the caller calls Abandon and cancels the token.
 
-#include "tools/appliancedownloader/downloaderui/downloadmaster/filesink.h"
+#include "common/helpers/paths.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/bodypipe.h"
 
 #include <cpprest/http_client.h>
 
 #include <atomic>
-#include <future>
+#include <exception>
 #include <memory>
-#include <mutex>
+#include <optional>
 #include <string>
 
 // The response is neither the file nor a redirect that can be followed.
@@ -23,40 +29,51 @@ struct HttpStatusError {
 
 class FileRequest : public std::enable_shared_from_this<FileRequest> {
 public:
-    FileRequest(web::uri address, std::wstring targetPath, uint64_t maximumSize);
+    FileRequest(web::uri address, std::wstring targetPath, uint64_t maximumSize); // a longer body fails
     ~FileRequest();
 
     static int GetCount();          // of the requests that exist; the library keeps abandoned ones alive
     static bool IsAnyBodyChunked(); // in any of them
 
-    // The future is ready when the last byte is written, or holds the exception that ended the transfer.
-    std::future<void> Send(const pplx::cancellation_token& cancellation);
-
-    // Lets the caller leave a cancelled transfer without waiting for its end, which a slow name server can delay for a
-    // minute. No file is created afterwards. Returns false when the file exists already: then the caller must wait.
-    bool Abandon();
-    void DeleteTarget(); // only when this request created it
+    void Send(const pplx::cancellation_token& cancellation);
+    // Waits for data and writes what has arrived. Returns true when the transfer has ended or failed.
+    bool Receive(std::chrono::milliseconds timeout);
+    void ThrowIfFailed() const;
+    // Deletes the file if this request created it. Does not wait for the library, which a slow name server can hold
+    // for a minute.
+    void Abandon();
 
     bool HasHeaders() const { return m_hasHeaders; }
     uint64_t GetContentLength() const { return m_contentLength; } // 0 while unknown
-    uint64_t GetWritten() const { return m_sink->GetWritten(); }
+    uint64_t GetWritten() const { return m_written; }
     const web::uri& GetRedirect() const { return m_redirect; } // empty: there was none
 
 private:
-    pplx::task<void> Receive(const web::http::http_response& response);
-    bool FollowsRedirect(const web::http::http_response& response);
+    // On the library's thread.
+    void OnHeaders(const web::http::http_response& response);
+    void OnEnd(const pplx::task<web::http::http_response>& outcome);
+
+    void CheckResponse();
+    bool FollowsRedirect();
     void MakeTarget();
+    void Write(BodyPipe::Bytes bytes);
+    void Finish();
 
     const web::uri m_address;
     const std::wstring m_targetPath;
-    const uint64_t m_maximumSize;
-    const std::shared_ptr<FileSink> m_sink = std::make_shared<FileSink>();
-    std::atomic<uint64_t> m_contentLength = 0;
+    const std::shared_ptr<BodyPipe> m_body = std::make_shared<BodyPipe>();
+
+    // Set by the library's thread.
+    web::http::http_response m_response; // valid once m_hasHeaders is set
     std::atomic<bool> m_hasHeaders = false;
     bool m_isChunked = false;
-    web::uri m_redirect;
+    std::exception_ptr m_transportFailure; // valid once the body has ended
 
-    enum class Target { None, Made, Abandoned };
-    std::mutex m_targetMutex;
-    Target m_target = Target::None;
+    bool m_isChecked = false;
+    web::uri m_redirect;
+    std::optional<FileHandle> m_file; // none: the body is dropped
+    uint64_t m_room;                  // bytes that may still come
+    uint64_t m_contentLength = 0;
+    uint64_t m_written = 0;
+    std::exception_ptr m_failure;
 };

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int MaxRedirects = 10;
 constexpr std::chrono::milliseconds PollInterval(50);
-constexpr int PollsPerLogLine = 10;
+constexpr std::chrono::milliseconds LogInterval(500);
 
 std::wstring MakeTargetPath(std::wstring folder, const std::wstring& url)
 {
@@ -66,7 +66,7 @@ bool CSimpleDownloader::DownloadFile(const std::wstring& url, const std::wstring
     } catch (...) {
         RecordFailure();
         m_state = m_cancellation->requested ? State::Cancelled : State::Failed;
-        m_cancellation->Post(); // the body of a refused response may still be coming in
+        m_cancellation->Post(); // the body may still be coming in
         return false;
     }
 }
@@ -114,15 +114,12 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
     web::uri address(EscapeAddress(url));
     for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
         const auto request = std::make_shared<FileRequest>(address, m_targetPath, m_maximumSize);
-        std::future<void> done = request->Send(m_cancellation->source.get_token());
+        request->Send(m_cancellation->source.get_token());
         try {
-            WaitFor(*request, done, progress);
-            done.get();
-            if (request->GetWritten() < request->GetContentLength())
-                ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
+            WaitFor(*request, progress);
         } catch (...) {
             m_serverResponded = m_serverResponded || request->HasHeaders();
-            request->DeleteTarget();
+            request->Abandon();
             throw;
         }
         m_serverResponded = true;
@@ -133,22 +130,26 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
     ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_REDIRECT_FAILED));
 }
 
-void CSimpleDownloader::WaitFor(FileRequest& request, const std::future<void>& done, const ProgressCallback& progress)
+void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& progress)
 {
     MemoryGrowthGuard memory;
-    for (int polls = 1;; ++polls) {
-        const bool ended = done.wait_for(PollInterval) == std::future_status::ready;
-        if (ended || polls % PollsPerLogLine == 0)
+    auto lastLogLine = std::chrono::steady_clock::now();
+    for (;;) {
+        const bool ended = request.Receive(PollInterval);
+        if (const auto now = std::chrono::steady_clock::now(); ended || now - lastLogLine >= LogInterval) {
             LogProgress(request.GetWritten(), request.GetContentLength());
+            lastLogLine = now;
+        }
         if (progress)
             progress(request.GetWritten(), request.GetContentLength());
-        if (m_cancellation->requested && request.Abandon())
+        if (m_cancellation->requested)
             throw pplx::task_canceled();
         if (ended)
-            return;
+            return request.ThrowIfFailed();
         if (!request.HasHeaders() && memory.IsLimitExceeded()) {
             m_cancellation->Post();
-            done.wait();
+            while (!request.Receive(PollInterval)) { // until the library has let go of the memory
+            }
             ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
         }
     }

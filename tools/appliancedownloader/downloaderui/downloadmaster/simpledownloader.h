@@ -9,7 +9,6 @@
 
 #include <atomic>
 #include <functional>
-#include <future>
 #include <memory>
 #include <string>
 
@@ -17,7 +16,7 @@ class FileRequest;
 
 class CSimpleDownloader {
 public:
-    // Called on the waiting thread every 50 ms and at the end. The total is 0 until the server has sent it.
+    // Called on the waiting thread at least every 50 ms and at the end. The total is 0 until the server has sent it.
     using ProgressCallback = std::function<void(uint64_t completed, uint64_t total)>;
 
     // More than any list needs. A server that never stops sending must not fill the disk.
@@ -52,7 +51,7 @@ private:
     struct Cancellation;
 
     void Transfer(const std::wstring& url, const ProgressCallback& progress);
-    void WaitFor(FileRequest& request, const std::future<void>& done, const ProgressCallback& progress);
+    void WaitFor(FileRequest& request, const ProgressCallback& progress);
     void LogProgress(uint64_t completed, uint64_t total) const;
     void RecordFailure();
     void SetLastError(uint32_t code, const std::wstring& text);
