@@ -15,14 +15,14 @@ constexpr int ButtonCount = 100;
 
 constexpr std::string_view ButtonTemplate = R"(
     <button class="shape" size="76,26" color="#0C70B8" active="1">
-        <caption class="text" value="Button" alignment="fill" color="#FFFFFF" font_name="Segoe UI" font_size="9"
+        <caption class="text" value="Button" size="-1,-1" alignment="fill" color="#FFFFFF" font_name="Segoe UI" font_size="9"
                  text_options="DT_CENTER,DT_VCENTER,DT_SINGLELINE"/>
         <onhover color="#2A8AD0"/>
     </button>)";
 
 std::string Buttons(const std::wstring& templateFile)
 {
-    std::string text = R"(<layout background_rect="0,0,800,300" layout.type="grid" layout.cols="10">)";
+    std::string text = R"(<layout background_rect="0,0,840,340" layout.type="grid" layout.cols="10">)";
     for (int number = 0; number < ButtonCount; ++number) {
         text += Utf8FromWide(FormatText(
             LR"(<b%d template="file://%s/button" onload.caption.value="Button %d" onclick="action:update_layout"/>)",
@@ -61,7 +61,6 @@ void LoadLayOutAndPaint(benchmark::State& state)
             state.SkipWithError("the layout was not loaded");
         RedrawWindow(window.Root().get_hwnd(), nullptr, nullptr, RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
     }
-    window.SaveScreenshot("/tmp/loader-b.png");
     if (window.See().Count(RGB(0x0C, 0x70, 0xB8), window.Place(L"b99")) == 0)
         state.SkipWithError("the last button was not painted");
 }

@@ -12,17 +12,6 @@ namespace ZRILibrary {
 
 namespace {
 
-// The rectangle of a window in the client coordinates of another.
-RECT window_rect_in(HWND window, HWND other)
-{
-    RECT rect{};
-    GetWindowRect(window, &rect);
-    POINT screenOrigin{};
-    MapWindowPoints(nullptr, other, &screenOrigin, 1);
-    OffsetRect(&rect, screenOrigin.x, screenOrigin.y);
-    return rect;
-}
-
 void print_windows(HWND captured, const WindowFilter& filter, HDC dc)
 {
     for (const HWND window : find_windows(captured, filter, FindSelf | FindChildren | FindBottomUp)) {

@@ -105,6 +105,16 @@ void ZRItem::set_children(ItemListPtr list)
         hosted::set_items(*window_control, children);
 }
 
+void ZRItem::share_children_with_control()
+{
+    if (!window_control)
+        return;
+    if (has_children())
+        hosted::set_items(*window_control, children);
+    else
+        children = hosted::get_items(*window_control);
+}
+
 void ZRItem::clear_children()
 {
     if (const ItemListPtr list = children)

@@ -108,6 +108,8 @@ struct ZRItem {
     bool has_descendant(const ItemPtr& item) const;
     void set_children(ItemListPtr list); // a hosted control gets the same list
     void clear_children();
+    // An item and its control have one list between them: the item's when it has children, else the control's.
+    void share_children_with_control();
 
     // Makes `target` a deep copy: looks, state items, children, control and connections; not the hovered bit.
     void copy_to(const ItemPtr& target) const;

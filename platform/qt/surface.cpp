@@ -6,6 +6,8 @@
 
 #include <QGuiApplication>
 
+#include <atomic>
+
 namespace QtLayer {
 
 namespace {
@@ -21,6 +23,34 @@ QImage EmptyImage(QSize size, QImage::Format format, double scale)
     image.setDevicePixelRatio(scale);
     image.fill(Qt::transparent);
     return image;
+}
+
+// Each child window has pixels of its own, so a thousand large ones would take all memory. A child window that would
+// pass this sum keeps the pixels that it has, and what it draws beyond them is not shown.
+constexpr double WindowBytesLimit = 512.0 * 1024 * 1024;
+std::atomic<int64_t> WindowBytes; // of the surfaces of all windows
+
+std::shared_ptr<Surface> MakeWindowSurface()
+{
+    const auto release = [](const Surface* surface) {
+        WindowBytes -= surface->image.sizeInBytes();
+        delete surface;
+    };
+    std::shared_ptr<Surface> surface(new Surface({}, QImage::Format_ARGB32_Premultiplied), release);
+    WindowBytes += surface->image.sizeInBytes();
+    return surface;
+}
+
+void FitSurface(Surface& surface, const User::Window& window)
+{
+    const QSize size(window.Size().cx, window.Size().cy);
+    const int64_t bytes = surface.image.sizeInBytes();
+    const double growth =
+        surface.Scale() * surface.Scale() * size.width() * size.height() * sizeof(QRgb) - double(bytes);
+    if (!window.native && growth > 0 && double(WindowBytes) + growth > WindowBytesLimit)
+        return;
+    surface.Resize(size);
+    WindowBytes += surface.image.sizeInBytes() - bytes;
 }
 
 } // namespace
@@ -71,11 +101,12 @@ WindowSurface FindWindowSurface(HWND handle)
     const User::WindowPtr window = User::FindOwnWindow(handle);
     if (!window || window->messageOnly)
         return {};
-    const QSize size(window->Size().cx, window->Size().cy);
     if (!window->pixels)
-        window->pixels = std::make_shared<Surface>(size, QImage::Format_ARGB32_Premultiplied);
+        window->pixels = MakeWindowSurface();
     const auto surface = std::static_pointer_cast<Surface>(window->pixels);
-    surface->Resize(size);
+    // A hidden window needs no pixels: it is repainted when it is shown, often at another size.
+    if (IsWindowVisible(handle))
+        FitSurface(*surface, *window);
     return {surface, ToQRect(window->client)};
 }
 

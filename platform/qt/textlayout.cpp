@@ -2,6 +2,7 @@
 
 #include <QTextLayout>
 
+#include <algorithm>
 #include <cmath>
 
 namespace QtLayer {
@@ -9,8 +10,10 @@ namespace QtLayer {
 namespace {
 
 constexpr QChar Ellipsis(0x2026);
+// No text is wider or higher, so that its size can be added to a coordinate.
+constexpr int LargestExtent = 1 << 28;
 
-// Calls `visit(x, piece)` for the pieces between tabs and answers where the line ends.
+// Calls `visit(x, piece)` for the pieces between tabs and returns where the line ends.
 template <typename Visitor>
 double VisitPieces(const FontObject::Face& face, const QString& text, bool expandTabs, const Visitor& visit)
 {
@@ -103,7 +106,7 @@ TextLine MeasureLine(const FontObject::Face& face, QString text, bool expandTabs
     if (!expandTabs)
         text.replace('\t', ' ');
     const double width = VisitPieces(face, text, expandTabs, [](double, const QString&) {});
-    return {std::move(text), int(std::ceil(width))};
+    return {std::move(text), int(std::clamp<double>(std::ceil(width), 0, LargestExtent))};
 }
 
 TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize room, UINT format)
@@ -121,6 +124,7 @@ TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize ro
         else
             lines.append(paragraph);
     }
+    lines.resize(std::min<qsizetype>(lines.size(), LargestExtent / std::max(block.lineHeight, 1)));
     if (format & DT_END_ELLIPSIS)
         DropHiddenLines(lines, room.height(), block.lineHeight);
 

@@ -1,5 +1,6 @@
 // The rectangles of an item, and the child windows that follow them.
 
+#include "common/zri/app/window_relations.h"
 #include "common/zri/items/hosted_control.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_utils.h"
@@ -9,21 +10,12 @@ namespace ZRILibrary {
 
 namespace {
 
-RECT rect_in_parent(HWND window, HWND parent)
-{
-    RECT onScreen{};
-    GetWindowRect(window, &onScreen);
-    POINT corner{onScreen.left, onScreen.top};
-    MapWindowPoints(nullptr, parent, &corner, 1);
-    return rect_at(corner, rect_size(onScreen));
-}
-
 void place_window(HWND window, const RECT& itemRect)
 {
     const HWND parent = GetParent(window);
     const RECT wanted =
         shifted_rect(itemRect, -int64_t(GetScrollPos(parent, SB_HORZ)), -int64_t(GetScrollPos(parent, SB_VERT)));
-    const RECT current = rect_in_parent(window, parent);
+    const RECT current = window_rect_in(window, parent);
     if (EqualRect(&wanted, &current))
         SendMessageW(window, WM_ZRI_FRAME_CHANGED, 0, 0);
     else

@@ -10,15 +10,16 @@ namespace ZRILibrary {
 namespace {
 
 // A layout may measure an item more than once, and each time the item's children are measured too, so the work can
-// double with every level. Each outermost measurement therefore has a budget, of which deep ones take more than shallow
-// ones. Past it, items keep their size. It allows 100,000 measurements on the third level, and 10,000 on the tenth.
+// double with every level. Each outermost measurement therefore has a budget, of which deep items and items with many
+// children take more. Past it, items keep their size. It allows 100,000 measurements of small items on the third level,
+// and 10,000 on the tenth.
 class NestedMeasuring {
 public:
-    NestedMeasuring()
+    explicit NestedMeasuring(const ZRItem& item)
     {
         if (++t_depth == 1)
             t_spent = 0;
-        t_spent += t_depth * t_depth;
+        t_spent += t_depth * t_depth * int64_t(1 + item.child_count() / children_per_unit);
     }
     ~NestedMeasuring() { --t_depth; }
     NestedMeasuring(const NestedMeasuring&) = delete;
@@ -28,6 +29,7 @@ public:
 
 private:
     static constexpr int64_t budget = 1'000'000;
+    static constexpr size_t children_per_unit = 16;
 
     static inline thread_local int64_t t_depth = 0;
     static inline thread_local int64_t t_spent = 0;
@@ -53,7 +55,7 @@ SIZE natural_text_size(const RECT& rect, const ZRItem& item)
 
 SIZE calc_natural_size(const RECT& rect, ZRItem& item)
 {
-    const NestedMeasuring nesting;
+    const NestedMeasuring nesting(item);
     if (nesting.is_over_budget())
         return rect_size(rect);
     if (item.has_class(ItemClass::text))
@@ -79,7 +81,7 @@ public:
     LONG height_for_width(const LayoutItem& record, LONG width) const override
     {
         ZRItem& item = *record.item;
-        const NestedMeasuring nesting;
+        const NestedMeasuring nesting(item);
         if (nesting.is_over_budget())
             return item.get_height();
         // Measuring must leave the item where it is.

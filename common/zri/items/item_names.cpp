@@ -1,13 +1,12 @@
 #include "common/zri/items/item_names.h"
 
-#include "common/helpers/flagset.h"
+#include "common/zri/markup/attributes.h"
 #include "common/zri/zritem.h"
 
 namespace ZRILibrary {
 
 namespace {
 
-// In the order of the bits.
 constexpr FlagName ClassNames[] = {
     {L"set", ItemClass::set},      {L"picture", ItemClass::picture}, {L"text", ItemClass::text},
     {L"shape", ItemClass::shape},  {L"frame", ItemClass::frame},     {L"window_slot", ItemClass::window_slot},
@@ -71,12 +70,7 @@ bool read_drop_kinds(std::wstring_view text, uint32_t& value)
 
 std::wstring class_names(uint16_t itemClass)
 {
-    std::wstring names;
-    for (const FlagName& flag : ClassNames) {
-        if (itemClass & flag.value)
-            names.append(names.empty() ? L"" : L",").append(flag.name);
-    }
-    return names;
+    return flags_to_text(itemClass, ClassNames);
 }
 
 } // namespace ZRILibrary

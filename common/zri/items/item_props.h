@@ -3,6 +3,7 @@
 //
 //     hover.assign(item.props, CopyOption::color | CopyOption::image);   // copies two groups from `hover`
 
+#include "common/zri/layouts/layout_item.h"
 #include "common/zri/markup/copy_options.h"
 #include "common/zri/zri_forward.h"
 #include "platform/gdi.h"
@@ -30,19 +31,8 @@ constexpr uint16_t user4 = 0x8000;
 constexpr UINT DT_ALIGN_TEXT = 0x1000000; // a text option of this library: the item takes the size of its text
 constexpr UINT default_text_options = DT_NOCLIP | DT_SINGLELINE;
 constexpr COLORREF color_not_set = 0xFFFFFFFF;
-constexpr uint8_t opaque_alpha = 255;
 constexpr uint8_t default_frame_width = 1;
 constexpr int32_t item_flag_text_tooltip = 0x8000; // in `flags`: a text that does not fit is shown as a tooltip
-
-// How far the keyboard-focus mark lies outside the item.
-struct FocusMargin {
-    uint8_t left = 0;
-    uint8_t top = 0;
-    uint8_t right = 0;
-    uint8_t bottom = 0;
-
-    bool operator==(const FocusMargin&) const = default;
-};
 
 struct ZRItemProps {
     // Copies the groups of `mask` from this set into `target`. Values that are empty or at their default are skipped
@@ -60,11 +50,11 @@ struct ZRItemProps {
     RECT rect{};          // in the coordinates of the control
     COLORREF color = color_not_set;
     UINT text_options = default_text_options;
-    int32_t flags = 0; // free for layouts; a change raises "onflagschange"
-    FocusMargin focus_margin;
+    int32_t flags = 0;    // free for layouts; a change raises "onflagschange"
+    Margins focus_margin; // how far the keyboard-focus mark lies outside the item
     uint16_t item_class = ItemClass::set;
-    int16_t angle = 0; // of the image, in degrees
-    uint8_t transparency = opaque_alpha;
+    int16_t angle = 0;                         // of the image, in degrees
+    uint8_t transparency = UINT8_MAX;          // the alpha: the maximum is opaque
     uint8_t frame_width = default_frame_width; // 0 to 15
     bool clip = false;                         // the children are clipped to the rectangle, or to the ellipse
     bool scale = false;

@@ -12,17 +12,6 @@ constexpr FlagName direction_names[] = {{L"top_to_bottom", FlowLayout::top_to_bo
                                         {L"left_to_right", FlowLayout::left_to_right}};
 constexpr FlagName option_names[] = {{L"wrap_items", FlowLayout::wrap_items}};
 
-// The table lists single bits, from the lowest upwards.
-std::wstring flags_to_text(uint32_t flags, FlagNameTable table)
-{
-    std::wstring text;
-    for (const FlagName& flag : table) {
-        if (flags & flag.value)
-            text.append(text.empty() ? L"" : L",").append(flag.name);
-    }
-    return text;
-}
-
 bool is_unset(const LayoutItem& item, const LayoutAxis& axis)
 {
     return axis.length(item.rect) == unset_size;

@@ -32,10 +32,10 @@ void read_dimension(const HVNodePtr& node, const DimensionAttributes& names, Gri
 
 std::wstring format_int_list(const StretchFactors& values)
 {
-    std::wstring text;
+    std::vector<std::wstring> texts;
     for (const int32_t value : values)
-        text.append(text.empty() ? L"" : L",").append(std::to_wstring(value));
-    return text;
+        texts.push_back(std::to_wstring(value));
+    return join_strings(texts, L",");
 }
 
 struct GridCell {

@@ -7,7 +7,9 @@
 #include "common/zri/loader/layout_connections.h"
 #include "common/zri/loader/load_context.h"
 #include "common/zri/loader/load_limits.h"
+#include "common/zri/markup/documents.h"
 #include "common/zri/zri_utils.h"
+#include "platform/files.h"
 
 #include <unordered_map>
 
@@ -39,6 +41,11 @@ uint8_t four_bits(int32_t number)
     return uint8_t(number & 0xF);
 }
 
+uint8_t span(Value value)
+{
+    return four_bits(std::clamp(value.number, 1, 15));
+}
+
 LONG length(Value value)
 {
     return clamp_coordinate(value.number);
@@ -66,14 +73,14 @@ void set_focus_margin(Target& target, Value value)
 {
     const LONG all = value.number;
     const RECT sides = value.text.find(L',') == value.text.npos ? RECT{all, all, all, all} : parse_rect(value.text);
-    target.props.focus_margin = {uint8_t(sides.left), uint8_t(sides.top), uint8_t(sides.right), uint8_t(sides.bottom)};
+    target.props.focus_margin = Margins::from_rect(sides);
 }
 
 void set_image(Target& target, Value value)
 {
     spend_load_budget(LoadCost::attribute + LoadCost::character * std::ssize(target.context.imagesFolder));
     target.props.text = target.context.imagesFolder + value.text;
-    target.props.image = ThreadObjectRegistry().get(target.props.text);
+    target.props.image = load_layout_image(target.props.text);
 }
 
 void set_alignment(Target& target, Value value)
@@ -116,8 +123,8 @@ const std::unordered_map<std::wstring_view, Setter> Setters = {
     {L"layout.item.resizedata", add_resize_rules},
     {L"layout.item.margins", set_margins},
     {L"layout.item.flags", [](Target& t, Value v) { t.layout.flags = uint16_t(v.number); }},
-    {L"layout.item.row_span", [](Target& t, Value v) { t.layout.row_span = four_bits(std::clamp(v.number, 1, 15)); }},
-    {L"layout.item.col_span", [](Target& t, Value v) { t.layout.col_span = four_bits(std::clamp(v.number, 1, 15)); }},
+    {L"layout.item.row_span", [](Target& t, Value v) { t.layout.row_span = span(v); }},
+    {L"layout.item.col_span", [](Target& t, Value v) { t.layout.col_span = span(v); }},
     {L"layout.item.stretch", [](Target& t, Value v) { t.layout.hstretch = t.layout.vstretch = four_bits(v.number); }},
     {L"layout.item.hstretch", [](Target& t, Value v) { t.layout.hstretch = four_bits(v.number); }},
     {L"layout.item.vstretch", [](Target& t, Value v) { t.layout.vstretch = four_bits(v.number); }},
@@ -187,6 +194,11 @@ void apply_each_attribute(const HVNodePtr& node, const ItemPtr& item, Target& ta
     }
 }
 
+void spend_load_budget_on_image(const ImageHolder& image)
+{
+    spend_load_budget(LoadCost::file + LoadCost::pixel * image.width() * image.height());
+}
+
 void set_binary_image(const ItemPtr& item, std::span<const std::byte> bytes)
 {
     ZRItemProps& props = item->loaded_props;
@@ -196,7 +208,7 @@ void set_binary_image(const ItemPtr& item, std::span<const std::byte> bytes)
     if (!image->load(bytes, true))
         return;
     // Every item decodes its own copy.
-    spend_load_budget(LoadCost::file + LoadCost::character * image->width() * image->height());
+    spend_load_budget_on_image(*image);
     props.image = image;
     if (props.text.empty())
         props.text = NewGuidString();
@@ -214,6 +226,23 @@ void align_to_margins(ZRItemLayout& layout)
 }
 
 } // namespace
+
+ImagePtr load_layout_image(const std::wstring& path)
+{
+    const ThreadObjectRegistry images;
+    if (const ImagePtr* const loaded = images.find(path))
+        return *loaded;
+    ImagePtr image = images.get(path);
+    if (image) {
+        spend_load_budget_on_image(*image);
+        return image;
+    }
+    // A file that is no image is read again for every item that names it.
+    uint64_t size = 0;
+    GetFileSizeByPath(find_layout_file(path).c_str(), &size);
+    spend_load_budget(LoadCost::attribute + LoadCost::character * int64_t(size));
+    return nullptr;
+}
 
 void apply_attributes(const HVNodePtr& node, const ItemPtr& item, const ZriLoadContext& context, FontUnit fontUnit)
 {

@@ -63,12 +63,10 @@ HVNodePtr load_properties_file(const FileReference& reference)
     spend_load_budget(LoadCost::control);
     HVNodePtr properties;
     if (reference.nodePath.empty()) {
-        std::string text;
-        HRX hr = load_layout_text(reference.file, text, L"XML");
+        const std::string text = load_layout_text_or_throw(reference.file, L"XML");
         spend_load_budget(LoadCost::character * std::ssize(text));
         properties = make_node(L"control.props");
-        for (const HVNodePtr& node : parse_xml_nodes(text))
-            properties.AddChild(node);
+        parse_xml_into_node(text, properties);
         return properties;
     }
     const LayoutDocumentPtr document = load_layout_document(reference.file);
@@ -89,15 +87,6 @@ HVNodePtr find_control_properties(const HVNodePtr& node)
         return control;
     const FileReference reference = split_file_reference(get_string_attribute(node, L"control.props"));
     return reference.hasScheme ? load_properties_file(reference) : nullptr;
-}
-
-// An item and its control have one list of children between them.
-void share_children_with_control(ZRItem& item)
-{
-    if (item.has_children())
-        hosted::set_items(*item.window_control, item.children);
-    else
-        item.children = hosted::get_items(*item.window_control);
 }
 
 } // namespace
@@ -129,8 +118,7 @@ void ZriLoader::load_item(const ItemPtr& item, const HVNodePtr& node)
         LOG(WARN, L"ZRI: loader depth level overrun - '" << item->name << L"'");
     else if (item->is_drawn_item())
         load_children(item, node);
-    if (item->window_control)
-        share_children_with_control(*item);
+    item->share_children_with_control();
     merge_onload_item(item, load.loaded_items());
     load_item_connections(*this, node, item);
 }

@@ -3,6 +3,7 @@
 #include "common/zri/graphics/image_holder.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/layout.h"
+#include "common/zri/loader/item_attributes.h"
 #include "common/zri/loader/load_context.h"
 #include "common/zri/loader/load_limits.h"
 #include "common/zri/markup/attributes.h"
@@ -27,10 +28,8 @@ void apply_layout(const HVNodePtr& node, ZRItemList& list)
 Background read_background(const HVNodePtr& node, const std::wstring& imagesFolder)
 {
     Background background;
-    if (const std::wstring name = get_string_attribute(node, L"background"); !name.empty()) {
-        spend_load_budget(LoadCost::file);
-        background.image = ThreadObjectRegistry().get(imagesFolder + name);
-    }
+    if (const std::wstring name = get_string_attribute(node, L"background"); !name.empty())
+        background.image = load_layout_image(imagesFolder + name);
     background.rect = parse_rect(get_string_attribute(node, L"background_rect"));
     background.color = parse_color(get_string_attribute(node, L"background_color"), background.color);
     if (background.image && (rect_width(background.rect) == 0 || rect_height(background.rect) == 0))

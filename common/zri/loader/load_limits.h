@@ -14,6 +14,7 @@ namespace ZRILibrary {
 // In proportion to the time and memory that each step takes. The budget suffices for about 50,000 ordinary items.
 namespace LoadCost {
 constexpr int64_t character = 1;
+constexpr int64_t pixel = 1;
 constexpr int64_t searched_item = 2;
 constexpr int64_t attribute = 50;
 constexpr int64_t node = 100;

@@ -1,5 +1,6 @@
 #include "common/zri/loader/onload_merge.h"
 
+#include "common/zri/items/hosted_control.h"
 #include "common/zri/loader/load_limits.h"
 #include "common/zri/zri_signals_impl.h"
 #include "common/zri/zri_utils.h"
@@ -26,6 +27,14 @@ void replace_children(ZRItem& target, const ItemListPtr& children)
     target.set_children(children);
 }
 
+// The change is destroyed after the merge, so a control that the target has taken from it must not refer to it.
+void hand_over_control(ZRItem& change, const ItemPtr& target)
+{
+    change.window_control.reset();
+    hosted::set_host_item(*target->window_control, target);
+    target->share_children_with_control();
+}
+
 void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSize)
 {
     if (!both_have_children(changes, root))
@@ -36,12 +45,14 @@ void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSiz
         if (!target)
             return;
         apply_item_template(change, target);
+        if (change->window_control && change->window_control == target->window_control)
+            hand_over_control(*change, target);
         if (change->has_children())
             replace_children(*target, change->children);
         merge_children(change->onload_item, target, treeSize);
         // The originals go when the onload item is destroyed.
         copy_object_signals(change.get(), target.get());
-        if (change->window_control && target->window_control && change->window_control != target->window_control)
+        if (change->window_control && target->window_control)
             copy_object_signals(change->window_control.get(), target->window_control.get());
     });
 }

@@ -7,17 +7,9 @@ namespace ZRILibrary {
 
 namespace {
 
-std::wstring join_names(std::span<const std::wstring> names)
-{
-    std::wstring path;
-    for (const std::wstring& name : names)
-        path.append(path.empty() ? L"" : L"/").append(name);
-    return path;
-}
-
 std::wstring resolve(std::span<const std::wstring> base, const std::wstring& path)
 {
-    return path.starts_with(L'/') ? path : join_names(base) + L'/' + path;
+    return path.starts_with(L'/') ? path : join_strings(base, L"/") + L'/' + path;
 }
 
 void add_pair(std::vector<TabOrderPair>& order, std::wstring item, std::wstring next)
@@ -34,7 +26,7 @@ void add_next_item_pair(std::vector<TabOrderPair>& order, std::span<const std::w
     if (next.empty())
         return;
     const auto parentPath = itemPath.empty() ? itemPath : itemPath.first(itemPath.size() - 1);
-    add_pair(order, join_names(itemPath), resolve(parentPath, next));
+    add_pair(order, join_strings(itemPath, L"/"), resolve(parentPath, next));
 }
 
 void add_tab_pairs(std::vector<TabOrderPair>& order, const HVNodePtr& tabs)

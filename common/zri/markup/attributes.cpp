@@ -107,6 +107,22 @@ int64_t get_int64_attribute(const HVNodePtr& node, WStringRef name, int64_t defa
     return defaultValue;
 }
 
+std::pair<uint32_t, uint32_t> get_pair_attribute(const HVNodePtr& node, WStringRef name, uint32_t defaultLow,
+                                                 uint32_t defaultHigh)
+{
+    uint64_t both = uint64_t(defaultHigh) << 32 | defaultLow;
+    try_get_number(node, name, HVValueType::UInt64, both);
+    return {uint32_t(both), uint32_t(both >> 32)};
+}
+
+bool read_text_attribute(const HVNodePtr& node, WStringRef name, std::wstring& text)
+{
+    if (!node || !node.HasAttribute(name))
+        return false;
+    text = get_string_attribute(node, name);
+    return true;
+}
+
 void set_int_attribute_text(HVNodePtr& node, WStringRef name, int32_t value)
 {
     node.SetStringAttribute(name, std::to_wstring(value));
@@ -121,6 +137,17 @@ bool read_flags_attribute(const HVNodePtr& node, WStringRef name, FlagNameTable 
 {
     const auto parser = [table](std::wstring_view text, uint32_t& value) { return ParseFlagSet(text, table, &value); };
     return read_flags(node, name, parser, flags);
+}
+
+std::wstring flags_to_text(uint32_t flags, FlagNameTable table)
+{
+    std::vector<std::wstring> names;
+    for (uint32_t bit = 1; bit != 0; bit <<= 1) {
+        const auto entry = std::ranges::find(table, bit, &FlagName::value);
+        if ((flags & bit) && entry != table.end())
+            names.emplace_back(entry->name);
+    }
+    return join_strings(names, L",");
 }
 
 bool read_typed_attribute(const HVNodePtr& node, WStringRef name, TypedAttribute& value)
@@ -232,6 +259,14 @@ int32_t parse_font_size(std::wstring_view text, FontUnit unit)
     const double number = TextToDouble(text);
     const double size = unit == FontUnit::Points ? number : 96 * number / 72;
     return std::isnan(size) ? 0 : int32_t(std::clamp(size, -limit, limit));
+}
+
+std::wstring join_strings(std::span<const std::wstring> parts, std::wstring_view separator)
+{
+    std::wstring text;
+    for (const std::wstring& part : parts)
+        text.append(&part == parts.data() ? L"" : separator).append(part);
+    return text;
 }
 
 bool dotted_name_contains(std::wstring_view type, std::wstring_view tag)

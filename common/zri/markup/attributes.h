@@ -13,6 +13,7 @@
 #include "platform/windowtypes.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,7 +32,11 @@ constexpr int32_t clamp_coordinate(int64_t value)
 std::wstring get_string_attribute(const HVNodePtr& node, WStringRef name);
 int32_t get_int_attribute(const HVNodePtr& node, WStringRef name, int32_t defaultValue = 0);
 int64_t get_int64_attribute(const HVNodePtr& node, WStringRef name, int64_t defaultValue = 0);
-// Returns false, and leaves the value unchanged, when there is no such number.
+// The low and the high half of an unsigned 64-bit number.
+std::pair<uint32_t, uint32_t> get_pair_attribute(const HVNodePtr& node, WStringRef name, uint32_t defaultLow = 0,
+                                                 uint32_t defaultHigh = 0);
+// Both return false, and leave the value unchanged, when the node has no such text or number.
+bool read_text_attribute(const HVNodePtr& node, WStringRef name, std::wstring& text);
 bool try_get_ulong_attribute(const HVNodePtr& node, WStringRef name, uint32_t& value);
 void set_int_attribute_text(HVNodePtr& node, WStringRef name, int32_t value); // as a decimal text
 
@@ -42,6 +47,8 @@ using FlagParser = bool (*)(std::wstring_view text, uint32_t& value);
 // as a number, or as 0.
 bool read_flags_attribute(const HVNodePtr& node, WStringRef name, FlagParser parser, uint32_t& flags);
 bool read_flags_attribute(const HVNodePtr& node, WStringRef name, FlagNameTable table, uint32_t& flags);
+// The names of the bits that are set, from the lowest upwards: "left,top". Names for several bits are never used.
+std::wstring flags_to_text(uint32_t flags, FlagNameTable table);
 
 // An attribute of any stored type.
 struct TypedAttribute {
@@ -77,6 +84,8 @@ bool take_font_unit(std::wstring_view& text, FontUnit& unit);
 // The height of a font. A size in "pt" is taken as it is; one in "px" is scaled by 96/72. `unit` applies to a text that
 // names none.
 int32_t parse_font_size(std::wstring_view text, FontUnit unit);
+
+std::wstring join_strings(std::span<const std::wstring> parts, std::wstring_view separator);
 
 // True when the tag is the whole type or one of its dot-separated parts: "myform.edit" contains "edit".
 bool dotted_name_contains(std::wstring_view type, std::wstring_view tag);

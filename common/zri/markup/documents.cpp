@@ -5,7 +5,7 @@
 #include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
 #include "common/zri/markup/attributes.h"
-#include "general/datalayer/storagefactory.h"
+#include "common/zri/markup/layout_nodes.h"
 #include "platform/files.h"
 #include "platform/modules.h"
 #include "platform/text.h"
@@ -102,22 +102,14 @@ private:
     size_t m_includedNodes = 0;
 };
 
-// A storage merges nodes of the same name and gives each node its path.
-std::vector<HVNodePtr> merge_nodes(const std::vector<HVNodePtr>& nodes)
+// What only `target` has stays.
+void merge_node(const HVNodePtr& source, HVNodePtr target)
 {
-    const CComponentPtr<IHVStorage> storage = CreateStorageByType(MemoryStorageType);
-    for (const HVNodePtr& node : nodes) {
-        IHVNode* const stored = node.Get();
-        HRX hr = storage->StoreData(nullptr, MergeNode, &stored, 1);
-    }
-    std::vector<IHVNode*> retrieved(nodes.size());
-    uint32_t count = 0;
-    HRX hr = storage->RetrieveData(MakeFilterByPathNode(L"\\", true).Get(), nullptr, retrieved.data(),
-                                   uint32_t(retrieved.size()), &count);
-    std::vector<HVNodePtr> merged;
-    for (uint32_t i = 0; i < count; ++i)
-        merged.emplace_back(retrieved[i], true);
-    return merged;
+    CopyAttributes(source, target);
+    if (const std::wstring type = source.GetType(); !type.empty())
+        target.SetType(type);
+    source.ForEachChild(
+        [&](const HVNodePtr& child) { merge_node(child, get_or_create_child(target, child.GetName())); });
 }
 
 } // namespace
@@ -140,10 +132,7 @@ std::wstring normalize_path(std::wstring_view path)
         else if (part != L".")
             kept.push_back(std::move(part));
     }
-    std::wstring normalized = path.find_first_of(Separators) == 0 ? L"\\" : L"";
-    for (const std::wstring& part : kept)
-        normalized.append(&part == kept.data() ? L"" : L"\\").append(part);
-    return normalized;
+    return (path.find_first_of(Separators) == 0 ? L"\\" : L"") + join_strings(kept, L"\\");
 }
 
 std::wstring resolve_relative_path(const std::wstring& folder, const std::wstring& path)
@@ -187,6 +176,13 @@ HRESULT load_layout_text(const std::wstring& path, std::string& text, std::wstri
     return S_OK;
 }
 
+std::string load_layout_text_or_throw(const std::wstring& path, std::wstring_view resourceType)
+{
+    std::string text;
+    HRX hr = load_layout_text(path, text, resourceType);
+    return text;
+}
+
 std::vector<HVNodePtr> parse_xml_nodes(std::string_view text)
 {
     if (text.empty())
@@ -194,12 +190,25 @@ std::vector<HVNodePtr> parse_xml_nodes(std::string_view text)
     return ReadAllNodes(MemoryNodeReader(XmlSerialization, 0, text).GetDeserializer());
 }
 
+void parse_xml_into_node(std::string_view text, HVNodePtr& node)
+{
+    for (const HVNodePtr& child : parse_xml_nodes(text))
+        node.AddChild(child);
+}
+
+// A node storage would merge in the same way, but it writes every value to the log, a password too.
 LayoutDocument::LayoutDocument(const std::vector<HVNodePtr>& topLevelNodes)
 {
-    if (topLevelNodes.empty())
-        return;
-    for (const HVNodePtr& node : merge_nodes(topLevelNodes))
-        m_topLevelNodes.emplace(node.GetName(), node);
+    for (const HVNodePtr& node : topLevelNodes) {
+        // A top-level node may name a place further down: "\templates\row".
+        const std::vector<std::wstring> names = SplitString(node.GetFullPath(), L"\\", SplitSkipEmpty);
+        if (names.empty() || (names.size() == 1 && m_topLevelNodes.emplace(names.front(), node).second))
+            continue;
+        HVNodePtr target = m_topLevelNodes.try_emplace(names.front(), make_node(names.front())).first->second;
+        for (const std::wstring& name : std::span(names).subspan(1))
+            target = get_or_create_child(target, name);
+        merge_node(node, target);
+    }
 }
 
 HVNodePtr LayoutDocument::find(std::wstring_view path) const

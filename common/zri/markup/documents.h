@@ -39,14 +39,17 @@ std::wstring find_layout_file(const std::wstring& name);
 // Reads the bytes of the file, or else of the resource with the file's name. Without a resource type, the extension is
 // the type. Returns E_FAIL when there is neither.
 HRESULT load_layout_text(const std::wstring& path, std::string& text, std::wstring_view resourceType = {});
+std::string load_layout_text_or_throw(const std::wstring& path, std::wstring_view resourceType = {});
 
-std::vector<HVNodePtr> parse_xml_nodes(std::string_view text); // the top-level nodes; throws HRX
+std::vector<HVNodePtr> parse_xml_nodes(std::string_view text);    // the top-level nodes; throws HRX
+void parse_xml_into_node(std::string_view text, HVNodePtr& node); // adds them to the node as children
 
 // The nodes of one document. It belongs to one thread.
 class LayoutDocument {
 public:
     LayoutDocument() = default;
-    explicit LayoutDocument(const std::vector<HVNodePtr>& topLevelNodes); // nodes of the same name are merged
+    // Keeps the nodes themselves. A later node with the same path is merged into the earlier one.
+    explicit LayoutDocument(const std::vector<HVNodePtr>& topLevelNodes);
 
     // Returns the document's own node, not a copy; empty when there is none. Both separators are accepted, and the
     // leading one is optional.

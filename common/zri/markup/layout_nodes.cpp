@@ -78,11 +78,16 @@ bool has_item_children(const HVNodePtr& node)
     return has_child_that(node, is_item_node);
 }
 
+bool has_action_children(const HVNodePtr& node)
+{
+    return has_child_that(node, is_action_node);
+}
+
 bool has_connection_actions(const HVNodePtr& node)
 {
     if (node && node.GetChildCount() == 1 && node.GetChild(L"params"))
         return false;
-    return has_child_that(node, is_action_node);
+    return has_action_children(node);
 }
 
 HVNodePtr get_items_node(const HVNodePtr& node)

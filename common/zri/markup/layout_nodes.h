@@ -15,7 +15,8 @@ bool is_event_name(std::wstring_view name);      // "onclick", "onload" ...
 bool is_item_child_name(std::wstring_view name); // neither an event nor reserved
 bool is_item_node(const HVNodePtr& node);
 bool has_item_children(const HVNodePtr& node);
-bool has_connection_actions(const HVNodePtr& node); // it has action children, so it is a chain of connections
+bool has_action_children(const HVNodePtr& node);
+bool has_connection_actions(const HVNodePtr& node); // the same, but a lone "params" does not make a chain
 
 // The node that holds the child items: the child "items", else the node itself. Empty when there are no child items.
 HVNodePtr get_items_node(const HVNodePtr& node);

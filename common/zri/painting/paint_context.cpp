@@ -164,8 +164,7 @@ bool PaintContext::intersects_clip(const RECT& rect) const
 
 RECT focus_frame_bounds(const ZRItemProps& props)
 {
-    const FocusMargin& margin = props.focus_margin;
-    return inflated_rect(props.rect, {margin.left, margin.top, margin.right, margin.bottom});
+    return inflated_rect(props.rect, props.focus_margin.to_rect());
 }
 
 } // namespace ZRILibrary

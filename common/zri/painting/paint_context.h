@@ -19,6 +19,9 @@ enum class PaintKind {
     Gdiplus = 2, // draws images of the GDI+ form only, and text without its options
 };
 
+// A FlagParser (markup/attributes.h) for the property "painter": "gdi" or "gdiplus".
+bool read_painter_kind(std::wstring_view text, uint32_t& value);
+
 // Restores the drawing state when it is destroyed, which must happen before the device context goes.
 using PaintStateGuard = SavedDcState;
 

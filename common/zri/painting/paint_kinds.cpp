@@ -1,5 +1,6 @@
 // The two kinds of paint context. They differ only in how they draw an item's shape, frame, picture and text.
 
+#include "common/helpers/flagset.h"
 #include "common/zri/graphics/fonts.h"
 #include "common/zri/graphics/image_drawing.h"
 #include "common/zri/items/item_props.h"
@@ -92,6 +93,13 @@ private:
 };
 
 } // namespace
+
+bool read_painter_kind(std::wstring_view text, uint32_t& value)
+{
+    static constexpr FlagName names[] = {{L"gdi", uint32_t(PaintKind::Gdi)},
+                                         {L"gdiplus", uint32_t(PaintKind::Gdiplus)}};
+    return ParseFlagSet(text, names, &value);
+}
 
 std::shared_ptr<PaintContext> create_paint_context(PaintKind kind, HDC dc)
 {

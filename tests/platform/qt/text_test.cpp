@@ -211,4 +211,12 @@ TEST(TextView, TheLastLineHasRoom)
     EXPECT_TRUE(paint(view.TextSize().height()) == paint(100));
 }
 
+TEST_F(TextDrawing, AnEndlessTextHasAHeightThatFits)
+{
+    UseFont(-4000);
+    const SIZE size = Measure(std::wstring(500'000, L'\n').c_str(), 0);
+    EXPECT_GT(size.cy, 0);
+    EXPECT_LE(size.cy, 1 << 28);
+}
+
 } // namespace

@@ -96,4 +96,28 @@ TEST_F(WindowPainting, TheBackgroundComesFirstWhenItIsAskedFor)
     EXPECT_EQ(canvas.Pixel(20, 15), Red);
 }
 
+TEST_F(WindowPainting, GivesChildWindowsOnlySoMuchMemory)
+{
+    const auto createHuge = [&] {
+        return CreateWindowExW(0, L"WindowPaintingTest", nullptr, WS_CHILD | WS_VISIBLE, 0, 0, 8192, 4608, window, nullptr, nullptr,
+                               nullptr);
+    };
+    const auto keepsDrawing = [&](HWND child) {
+        const HDC context = GetDC(child);
+        Fill(context, {0, 0, 60, 40}, Red);
+        canvas.Clear();
+        BitBlt(canvas.Context(), 0, 0, 60, 40, context, 0, 0, SRCCOPY);
+        ReleaseDC(child, context);
+        return canvas.Pixel(30, 20) == Red;
+    };
+    const HWND children[] = {createHuge(), createHuge(), createHuge(), createHuge()};
+    for (const HWND child : children)
+        EXPECT_EQ(keepsDrawing(child), child != children[3]);
+    DestroyWindow(children[0]);
+    ShowWindow(children[3], SW_HIDE);
+    EXPECT_FALSE(keepsDrawing(children[3])) << "a hidden window gets none";
+    ShowWindow(children[3], SW_SHOWNA);
+    EXPECT_TRUE(keepsDrawing(children[3]));
+}
+
 } // namespace

@@ -1,5 +1,6 @@
 // What the user does, and which window hears of it.
 
+#include "platform/user/geometry.h"
 #include "windowfixture.h"
 
 #include "platform/clock.h"
@@ -323,6 +324,13 @@ TEST_F(Input, TheCaptionMovesTheWindow)
     EXPECT_EQ(rect.left, 120);
     EXPECT_EQ(rect.top, 90);
     EXPECT_EQ(GetCapture(), nullptr);
+}
+
+TEST(WindowSize, IsLimitedSoThatItsPixelsFitIntoMemory)
+{
+    EXPECT_EQ(User::LimitWindowSize({800, 999999}).cy, 0x7FFF);
+    const SIZE huge = User::LimitWindowSize({999999, 999999});
+    EXPECT_LE(int64_t(huge.cx) * huge.cy, 8192 * 4608);
 }
 
 } // namespace

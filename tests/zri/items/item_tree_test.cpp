@@ -66,7 +66,7 @@ TEST(ItemProps, EmptyValuesAreCopiedOnlyOnRequest)
     ZRItemProps filled = FilledProps();
     filled.text = L"text";
     filled.angle = 0; // these two have no empty value
-    filled.transparency = opaque_alpha;
+    filled.transparency = 255;
     ZRItemProps target = filled;
     ZRItemProps().assign(target, CopyOption::full);
     EXPECT_EQ(target.diff(filled), 0);
@@ -279,6 +279,47 @@ TEST(ItemScopes, SuspendAnimationsAndOutliveTheirItems)
     }
     EXPECT_EQ(item->child_at(0)->animation, CopyOption::color);
     EXPECT_EQ(item->children->get_layout()->animation_type(), CopyOption::pos);
+}
+
+using ItemHelpers = LayoutFixture;
+
+TEST_F(ItemHelpers, ShowDirectItemsByName)
+{
+    const ItemListPtr list = Tree(L"a(-c d) -b");
+    const auto shown = [&] { return Names(list->collect(is_enabled_and_visible)); };
+    show_item_in_list(list.get(), L"-b", false);
+    EXPECT_EQ(shown(), Names({list->at(0), list->find_item(L"d"), list->at(1)}));
+    show_sub_item(list->at(0), L"-c", true, nullptr);
+    EXPECT_EQ(shown(), Names({list->at(0), list->find_item(L"-c"), list->at(1)}));
+    show_item_in_list(list.get(), L"-c", true); // no direct item
+    EXPECT_FALSE(list->at(0)->is_visible() || list->at(1)->is_visible());
+}
+
+TEST_F(ItemHelpers, OffsetARangeForGood)
+{
+    const ItemListPtr list = Tree(L"a b c");
+    offset_items(1, 3, 100, 100, list.get());
+    offset_items(1, 2, 5, 7, list.get());
+    EXPECT_EQ(list->at(2)->rect().top, 7);
+    list->arrange({0, 0, 50, 50}, {});
+    EXPECT_EQ(list->at(0)->rect().left, 0);
+    EXPECT_EQ(list->at(1)->rect().left, 5);
+    EXPECT_EQ(list->at(2)->rect().top, 7);
+}
+
+TEST_F(ItemHelpers, SwapContentsWithTheirConnections)
+{
+    const ItemListPtr list = Tree(L"a(x) b(y)");
+    ItemPtr first = list->at(0);
+    ItemPtr second = list->at(1);
+    SignalSpy<> clicks(first.get(), L"onclick");
+    swap_items(first, second, true);
+    EXPECT_EQ(first, list->at(0));
+    EXPECT_EQ(Names(list->collect({})), Names(Tree(L"b(y) a(x)")->collect({})));
+    zri::signals::emit_signal(first.get(), L"onclick");
+    EXPECT_EQ(clicks.count, 0);
+    zri::signals::emit_signal(second.get(), L"onclick");
+    EXPECT_EQ(clicks.count, 1);
 }
 
 } // namespace

@@ -1,7 +1,7 @@
 #include "common/zri/items/animation.h"
 
 #include "common/zri/items/animation_manager.h"
-#include "common/zri/items/item_props.h"
+#include "common/zri/zri_utils.h"
 
 #include <gtest/gtest.h>
 
@@ -141,6 +141,21 @@ TEST_F(Animation, MovesRectangles)
     EXPECT_TRUE(apply_animated_values(rect, shown));
     EXPECT_EQ(shown.top, 20);
     EXPECT_EQ(shown.bottom, 30);
+}
+
+TEST_F(Animation, StartsAtTheEndOfAnUpdateScopeForTheItemsThatStillLive)
+{
+    const ZRILibrary::ItemPtr item = ZRILibrary::ZRItem::make_named();
+    const ZRILibrary::ItemPtr moved = item->add_child(L"moved");
+    item->add_child(L"removed");
+    {
+        const ZRILibrary::LayoutUpdateScope animated(item, CopyOption::pos, false);
+        moved->set_rect({0, 40, 10, 50}, false);
+        item->children->remove_by_name(L"removed")->move_to(9, 9, false);
+        EXPECT_EQ(manager->story, "");
+    }
+    EXPECT_EQ(manager->story, "lead 0>40, start at 42");
+    EXPECT_TRUE(is_animated(moved->props));
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 #include "common/zri/graphics/image_holder.h"
 #include "common/zri/items/item_names.h"
 #include "common/zri/layouts/layout.h"
+#include "tests/foundation/maxseverity.h"
 #include "tests/zri/loader/loaderfixture.h"
 
 #define QT_NO_KEYWORDS // "signals" is a namespace here
@@ -65,7 +66,7 @@ TEST_F(ItemAttributes, ReadNamesNumbersAndBits)
     EXPECT_EQ(item.props.text_options, 0x2010u);
     EXPECT_EQ(item.drag_drop, DragDrop::move | DragDrop::insert | DragDrop::add);
     EXPECT_EQ(item.state, ZRItemState::disable);
-    EXPECT_EQ(item.props.focus_margin, (FocusMargin{4, 4, 4, 4}));
+    EXPECT_EQ(item.props.focus_margin, (Margins{4, 4, 4, 4}));
     EXPECT_EQ(item.props.color, RGB(0x10, 0x20, 0x30));
     EXPECT_EQ(item.layout.flags, layout_flag::left | layout_flag::right | layout_flag::vcenter);
     EXPECT_EQ(item.layout.hstretch, 2);
@@ -185,6 +186,16 @@ TEST_F(Templates, AreChangedByOnload)
     EXPECT_EQ(clicks.count, 1);
 }
 
+TEST_F(Templates, GetAControlFromOnload)
+{
+    LoadItems(R"(<box><body><caption/></body></box>
+        <layout><a template="/box"><onload><body control.type="zri_control"/></onload></a></layout>)");
+    const ZRItem& body = At(L"a/body");
+    ASSERT_TRUE(body.window_control);
+    EXPECT_EQ(body.window_control->get_host_item().get(), &body);
+    EXPECT_TRUE(body.window_control->get_items()->find_item(L"caption"));
+}
+
 TEST_F(Templates, CanBeLoadedLaterFromTheOpenDocument)
 {
     const std::wstring path = folder.Write("t.xml", R"(<templates><row value="r"/><bad template="/no"/></templates>)");
@@ -263,6 +274,15 @@ TEST_F(HostedControls, GetTheirProperties)
     EXPECT_EQ(get_int_attribute(props(L"d").GetChild(L"edit"), L"size"), 3);
 }
 
+TEST_F(HostedControls, KeepAPasswordOfTheLayoutOutOfTheLog)
+{
+    const MaxSeverity level(L"DBG3");
+    LoadItems(R"(<layout><a control.type="edit.password"><p n="control.props" value="hunter2"/></a></layout>)");
+    EXPECT_EQ(get_string_attribute(At(L"a").window_control->get_control_props(), L"value"), L"hunter2");
+    EXPECT_GT(CountLogged(L"| DBG3"), 0u);
+    EXPECT_EQ(CountLogged(L"hunter"), 0u);
+}
+
 using BadDocuments = LoaderFixture;
 
 // Each level uses the next one ten times.
@@ -289,6 +309,7 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
 {
     folder.Write("other.xml", R"(<layout template="file://main.xml"/>)");
     folder.WriteBytes("malformed.xml", "<nr><n n='layout'>");
+    folder.WriteBytes("noise.png", std::string(1'000'000, 'x'));
     const std::pair<std::string, const wchar_t*> cases[] = {
         {"<other/>", L"no root item"},
         {R"(<layout><a template="/absent"/></layout>)", L"item node not found\n'/absent'"},
@@ -302,6 +323,7 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
         {TemplateChain(200), L"too deep"},
         {MultiplyingTemplates(), L"too large"},
         {R"(<layout><a loader.count="2000000000" control.type="zri_control"/></layout>)", L"too large"},
+        {R"(<layout images="."><a loader.count="1000" image="noise.png"/></layout>)", L"too large"},
     };
     for (const auto& [document, expected] : cases) {
         const size_t logged = CountLogged(L"ZRI: loading");

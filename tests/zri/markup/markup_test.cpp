@@ -2,6 +2,7 @@
 #include "common/zri/markup/attributes.h"
 #include "common/zri/markup/documents.h"
 #include "common/zri/markup/layout_nodes.h"
+#include "common/zri/markup/storage_reading.h"
 #include "tests/zri/loader/layoutfolder.h"
 
 #include <gtest/gtest.h>
@@ -65,6 +66,13 @@ TEST(AttributeReaders, AreLenient)
     EXPECT_EQ(get_int_attribute(node, L"absent", 3), 3);
     EXPECT_EQ(get_int_attribute(nullptr, L"minus", 3), 3);
     EXPECT_EQ(get_string_attribute(node, L"typed"), L"-7");
+    node.SetULongLongAttribute(L"pair", 0x5'0000'0009);
+    EXPECT_EQ(get_pair_attribute(node, L"pair"), std::pair(9u, 5u));
+    EXPECT_EQ(get_pair_attribute(node, L"absent", 1, 2), std::pair(1u, 2u));
+    std::wstring text;
+    EXPECT_TRUE(read_text_attribute(node, L"word", text));
+    EXPECT_FALSE(read_text_attribute(node, L"absent", text));
+    EXPECT_EQ(text, L"wide");
 
     constexpr FlagName table[] = {{L"a", 1}, {L"b", 2}};
     uint32_t flags = 99;
@@ -74,6 +82,9 @@ TEST(AttributeReaders, AreLenient)
     EXPECT_EQ(flags, 0x12u);
     EXPECT_TRUE(read_flags_attribute(node, L"word", table, flags));
     EXPECT_EQ(flags, 0u);
+
+    constexpr FlagName sides[] = {{L"both", 3}, {L"top", 2}, {L"left", 1}};
+    EXPECT_EQ(flags_to_text(0x13, sides), L"left,top");
 }
 
 TEST(LayoutNodes, HaveRoles)
@@ -182,6 +193,41 @@ TEST(Documents, ChooseTheirRoot)
     for (const auto& [text, nodePath, expected] : cases)
         EXPECT_EQ(LayoutDocument(parse_xml_nodes(ExpandShortLayout(text))).resolve_root_path(nodePath, L"m.xml"),
                   expected);
+}
+
+TEST(Documents, MergeNodesOfTheSamePath)
+{
+    const LayoutDocument document(parse_xml_nodes(ExpandShortLayout(R"(
+        <a t="first" kept="1" changed="1"><x kept="1"/></a>
+        <a changed="2"><x added="2"/><y/></a>
+        <deep n="\b\c\d" t="last" value="3"/>)")));
+    const auto number = [&](const wchar_t* path, const wchar_t* name) {
+        return get_int_attribute(document.find(path), name);
+    };
+    EXPECT_EQ(document.find(L"a").GetType(), L"first");
+    EXPECT_EQ(number(L"a", L"kept"), 1);
+    EXPECT_EQ(number(L"a", L"changed"), 2);
+    EXPECT_EQ(number(L"a/x", L"kept"), 1);
+    EXPECT_EQ(number(L"a/x", L"added"), 2);
+    EXPECT_EQ(document.find(L"a/y").GetFullPath(), L"\\a\\y");
+    EXPECT_EQ(number(L"b/c/d", L"value"), 3);
+    EXPECT_EQ(document.find(L"b/c/d").GetType(), L"last");
+}
+
+TEST(AppConfig, HoldsAllTopLevelNodesOfAFile)
+{
+    constexpr uint32_t count = 250; // more than one batch of the storage
+    std::string text;
+    for (uint32_t i = 0; i < count; ++i)
+        text += "<n" + std::to_string(i) + "><child/></n" + std::to_string(i) + ">";
+    const LayoutFolder folder;
+    const HVNodePtr config = load_app_config_file(folder.Write("app.hvconf", text), 0);
+    ASSERT_TRUE(config);
+    EXPECT_EQ(config.GetName(), L"AppConfig");
+    EXPECT_EQ(config.GetChildCount(), count);
+    EXPECT_TRUE(config.GetChild(L"n249").GetChild(L"child"));
+    EXPECT_FALSE(load_app_config_file(folder.WriteBytes("empty.hvconf", "<nr/>"), 0));
+    EXPECT_FALSE(load_app_config_file(folder.WriteBytes("malformed.hvconf", "<nr><n"), 0));
 }
 
 } // namespace
