@@ -19,6 +19,9 @@
 // Life cycle: constructed, loaded (set_load_context, set_properties, load_own_layout, the items of its node),
 // initialised (on_init), freed (on_free), destroyed. A control is used on the thread that created it.
 //
+// A control survives each of its own slots and messages. Other code that raises a signal and then goes on must hold the
+// control, because a slot may release it.
+//
 // Each section below names the source file in controlcore/ that implements it.
 
 #include "common/zri/controlcore/control_delegate.h"
@@ -248,7 +251,7 @@ public:
     // Reads "message", "xmlPath", "width", "height" and "exec". Returns 0: accepted, E_ABORT: cancelled, else E_FAIL.
     virtual LONG show_message_box_from_node(const HVNodePtr& node);
 
-    // --- Layout and scrolling (control_scrolling.cpp). `bar` is SB_HORZ or SB_VERT.
+    // --- Layout and scrolling (control_layout.cpp, control_scrolling.cpp). `bar` is SB_HORZ or SB_VERT.
 
     virtual RECT layout_items();           // in the view rectangle; returns their extent
     virtual void update_layout(bool full); // full: the scroll bars and the view rectangle too

@@ -35,7 +35,6 @@ void change_item(ZriControlBase& control, const ItemPtr& item, const Change& cha
 {
     if (!item)
         return;
-    const ControlPtr held = control.weak_from_this().lock(); // a slot may release the control
     change(item);
     control.layout_items();
     control.invalidate();
@@ -106,7 +105,6 @@ void item_set_string_state(ZriControlBase* control, Path path, Text stateNames, 
     const ItemPtr item = control->find_item_by_path(path);
     if (!item)
         return;
-    const ControlPtr held = control->weak_from_this().lock();
     const bool changesLayout = state == ZRItemState::visible;
     if (changesLayout)
         update_view_around(*control, item); // the animation starts from the current layout
@@ -124,7 +122,6 @@ void item_set_focus(ZriControlBase* control, Path path, bool byTab)
 
 void item_show_popup(ZriControlBase* control, Path path, const ItemPtr& popup)
 {
-    const ControlPtr held = control->weak_from_this().lock();
     control->hide_popup_item();
     if (const ItemPtr target = control->find_item_by_path(path)) {
         control->set_popup_target_item(target);
@@ -154,7 +151,6 @@ void item_add_sub_item(ZriControlBase* control, Path path, const ItemPtr& item)
 // These two take the name of one of the control's own items, not a path.
 void item_show_item(ZriControlBase* control, Text name, bool hideOthers)
 {
-    const ControlPtr held = control->weak_from_this().lock();
     show_items_where(control->get_items().get(), has_name(name), hideOthers, control);
 }
 
@@ -199,7 +195,6 @@ void change_target(ZriControl& control, const Change& change)
     const ItemPtr target = control.slot_target_item();
     if (!target)
         return;
-    const ControlPtr held = control.weak_from_this().lock();
     change(target);
     control.update_layout(true);
     control.invalidate();
@@ -364,7 +359,7 @@ const ClassSlots<ZriControl> slots{
 
 void item_show_sub_item(ZriControlBase* control, Path path, Text child, bool hideOthers)
 {
-    const ItemPtr parent = path.empty() ? nullptr : control->find_item_by_path(path);
+    const ItemPtr parent = control->find_item_by_path(path);
     if (!path.empty() && !(parent && parent->has_children()))
         return;
     const ControlPtr held = control->weak_from_this().lock();

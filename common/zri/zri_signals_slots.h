@@ -13,6 +13,8 @@
 // A slot returns nothing or a LONG; a LONG other than 0 ends the signal and is its result. An exception is logged and
 // shown by the object's own "show_error_message_box". An HRX then counts as 0; any other exception ends the signal with
 // S_FALSE, so that no caller takes it for "accepted" or "valid".
+//
+// An object that derives from enable_shared_from_this, as every control does, is kept alive until its slot returns.
 
 #include "common/zri/zri_signals_params.h"
 #include "general/componentslib/objectmodel/componentobject.h"
@@ -46,6 +48,19 @@ private:
 
 using SlotHandle = std::shared_ptr<const ISlot>;
 
+namespace Detail {
+
+template <class X>
+std::shared_ptr<const void> HoldSlotObject(X& object)
+{
+    if constexpr (requires { object.weak_from_this(); })
+        return object.weak_from_this().lock();
+    else
+        return nullptr;
+}
+
+} // namespace Detail
+
 // A slot of objects of class X. Method is a member function of X or of any of its bases, or a function whose first
 // parameter is a pointer to one of them.
 template <auto Method, class X, class R, class... Args>
@@ -58,6 +73,7 @@ public:
 private:
     LONG call_method(void* object, const ISignalParams& params) const override
     {
+        [[maybe_unused]] const std::shared_ptr<const void> held = Detail::HoldSlotObject(*static_cast<X*>(object));
         return std::apply(
             [object](const Args&... arguments) -> LONG {
                 if constexpr (std::is_void_v<R>) {

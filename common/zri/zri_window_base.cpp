@@ -5,6 +5,7 @@
 #include "common/errorhandling/log.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/app/zri_app_module.h"
+#include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/painting/paint_context.h"
 #include "common/zri/windows/window_styles.h"
@@ -14,17 +15,6 @@
 namespace ZRILibrary {
 
 namespace {
-
-// A hosted window answers for its own items, so the walks below stop there.
-bool hosts_no_window(const ItemPtr& item)
-{
-    return !item->window_control || !item->window_control->is_window();
-}
-
-std::vector<ItemPtr> hosting_items(const ZriControlBase& control)
-{
-    return control.get_items_ptr()->collect(has_window_control, hosts_no_window);
-}
 
 // The smallest shift of the view that shows the far edge of an item, or else its near edge.
 LONG shift_to_show(LONG itemStart, LONG itemEnd, LONG viewSize)
@@ -168,7 +158,7 @@ bool ZriWindowBaseImpl::ensure_visible(const ItemPtr& item)
     const SIZE view = rect_size(normalize_layout_rect(get_client_rect()));
     const POINT offset = get_scroll_offset();
     const RECT place = shifted_rect(item->rect(), -offset.x, -offset.y);
-    const FocusMargin& margin = item->props.focus_margin;
+    const Margins& margin = item->props.focus_margin;
     const LONG dx = shift_to_show(place.left, place.right + margin.right, view.cx);
     const LONG dy = shift_to_show(place.top, place.bottom + margin.bottom, view.cy);
     if (!dx && !dy)

@@ -24,10 +24,13 @@ public:
     ControlPtr clone() override { return clone_as<ZriChildWindowControl>(); }
 };
 
-// The tag "root_zri_control": it has no window, but handles the mouse for its items as a window does.
+// The tag "root_zri_control": it has no window, but raises the events of its items itself, as a window does.
 class ZriRootControl : public ZriControl {
 public:
     ZriRootControl();
+
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                              DWORD map = 0) override;
 };
 
 } // namespace ZRILibrary

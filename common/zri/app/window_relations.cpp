@@ -214,6 +214,27 @@ bool is_window_of_current_thread(HWND window)
     return is_window_of_thread(window, GetCurrentThreadId());
 }
 
+RECT window_rect_in(HWND window, HWND other)
+{
+    RECT rect{};
+    GetWindowRect(window, &rect);
+    POINT screenOrigin{};
+    MapWindowPoints(nullptr, other, &screenOrigin, 1);
+    OffsetRect(&rect, screenOrigin.x, screenOrigin.y);
+    return rect;
+}
+
+void repaint_frame(HWND window)
+{
+    constexpr WPARAM wholeFrame = 1;
+    SendMessageW(window, WM_NCPAINT, wholeFrame, 0);
+}
+
+void recalculate_frame(HWND window)
+{
+    SetWindowPos(window, nullptr, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE);
+}
+
 RECT get_monitor_rect(HWND window, bool workArea)
 {
     MONITORINFO monitor{};

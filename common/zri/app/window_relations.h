@@ -1,5 +1,5 @@
 #pragma once
-// Questions to windows, and searches among their parents and children. All accept null and destroyed windows.
+// Questions to windows, and searches among their parents and children. All functions accept null and destroyed windows.
 //
 //     const HWND dialog = find_window(window, is_modal_dialog_window, FindSelf | FindParents);
 
@@ -55,8 +55,14 @@ bool has_popup_window_style(HWND window); // any bit of WS_POPUPWINDOW
 bool is_window_of_thread(HWND window, DWORD thread);
 bool is_window_of_current_thread(HWND window);
 
+// --- The frame, where the scroll bars lie
+
+void repaint_frame(HWND window);
+void recalculate_frame(HWND window); // a window of the library lays out its items meanwhile
+
 // --- The screen
 
+RECT window_rect_in(HWND window, HWND other); // in the client coordinates of `other`; on the screen for null
 RECT get_monitor_rect(HWND window, bool workArea);
 POINT get_cursor_pos(HWND window); // in its client coordinates; on the screen for null
 

@@ -1,5 +1,6 @@
 #include "common/zri/app/zri_wnd_message.h"
 
+#include "common/zri/app/window_relations.h"
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_utils.h"
 #include "platform/process.h"
@@ -21,7 +22,7 @@ BOOL CheckHover(HWND window, LPARAM parameter)
     HoverCheck& check = *reinterpret_cast<HoverCheck*>(parameter);
     if (!IsWindowEnabled(window) || !IsWindowVisible(window))
         return TRUE;
-    if (!SendMessageW(window, WM_ZRI_QUERY_WINDOW, 0, 0)) {
+    if (!is_zri_window(window)) {
         EnumChildWindows(window, CheckHover, parameter);
         return TRUE;
     }
@@ -38,7 +39,7 @@ BOOL CheckHover(HWND window, LPARAM parameter)
 BOOL TellFocus(HWND window, LPARAM parameter)
 {
     const HWND focused = reinterpret_cast<HWND>(parameter);
-    if ((window == focused || IsChild(window, focused)) && SendMessageW(window, WM_ZRI_QUERY_ROOT_WINDOW, 0, 0))
+    if (is_same_or_child(window, focused) && is_root_window(window))
         SendMessageW(window, WM_ZRI_FOCUS_CHANGED, WPARAM(parameter), 0);
     if (!GetParent(window))
         EnumChildWindows(window, TellFocus, parameter);

@@ -4,6 +4,7 @@
 #include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_control.h"
+#include "common/zri/zri_signals_batch.h"
 
 namespace ZRILibrary {
 
@@ -42,6 +43,11 @@ void put_back(const ZriDragInfo& drag)
 }
 
 } // namespace
+
+bool is_drag_in_progress(HWND root)
+{
+    return root && zri::signals::raise_at_window(root, L"DragDropInProgress") == 0;
+}
 
 void ZriDragInfo::clear_item()
 {

@@ -1,6 +1,7 @@
 // The keyboard focus: one item of a control, known also to the hosted controls around that item.
 
 #include "common/errorhandling/errorhandling.h"
+#include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_signals_batch.h"
@@ -138,19 +139,21 @@ ItemPtr ZriControlBase::change_kbd_focus(const ItemPtr& item, bool byTab)
     const ItemPtr next = item; // NOLINT(performance-unnecessary-copy-initialization)
 
     if (previous) {
+        m_focus.item.reset(); // first: a slot that moves the focus must not raise these signals again
         emit_item_signal(previous.get(), L"on_lost_focus", previous);
         emit_item_signal(this, L"item_lost_focus", next);
         LOG(DBG2, L"ZRI: focus removed from '" << previous->name << L"'");
     }
-    m_focus.item = next;
-    if (next) {
+    // Where a slot has put the focus, it stays.
+    if (next && !get_focus_item()) {
+        m_focus.item = next;
         LOG(DBG2, L"ZRI: focus set to '" << next->name << L"'");
         emit_item_signal(next.get(), L"on_got_focus", next);
         emit_item_signal(this, L"item_got_focus", next);
         if (const ControlPtr hosted = next->window_control; hosted && byTab)
             zri::signals::emit_signal(hosted.get(), L"FocusSetByTab");
     }
-    move_focus_windows(*this, previous, next);
+    move_focus_windows(*this, previous, get_focus_item());
     RedrawWindow(get_hwnd(), nullptr, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN | RDW_INVALIDATE);
     return previous;
 }
@@ -164,11 +167,7 @@ void ZriControlBase::clear_focus(bool all)
 {
     const ControlPtr keepAlive = weak_from_this().lock();
     if (all) {
-        // A hosted window looks after the controls inside it.
-        const auto isWindowless = [](const ItemPtr& item) {
-            return !item->window_control || !item->window_control->is_window();
-        };
-        for (const ItemPtr& item : get_items_ptr()->collect(has_window_control, isWindowless))
+        for (const ItemPtr& item : hosting_items(*this))
             if (const ControlPtr hosted = item->window_control)
                 hosted->clear_focus(hosted->is_window());
     }

@@ -72,6 +72,9 @@ void ZriControlBase::mouse_leave_all_hovered()
     get_items_ptr()->set_item_refs({});
     if (m_cursors.current == m_cursors.hand)
         set_cursor(m_cursors.arrow, false);
+    // The tooltip covers the whole window, and the pointer may come back where there is no item.
+    if (std::ranges::any_of(hovered, [&](const ItemPtr& item) { return needs_tooltip(item, get_hwnd()); }))
+        update_tooltip(get_hwnd(), {});
     leave_items(*this, hovered);
     if (const ItemListPtr bars = get_scrollbar_layer())
         leave_hosted_controls(std::vector(bars->items()));

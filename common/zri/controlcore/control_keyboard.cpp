@@ -1,5 +1,6 @@
 // The keys that a control takes before its windows see them: they move the focus or click an item.
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/item_list.h"
@@ -10,11 +11,6 @@
 namespace ZRILibrary {
 
 namespace {
-
-bool is_held(int key)
-{
-    return GetKeyState(key) < 0;
-}
 
 bool is_arrow_key(WPARAM key)
 {
@@ -27,10 +23,10 @@ bool is_click_key(WPARAM key)
 }
 
 // The item that owns a window, or a window around it, below the control's own.
-ItemPtr find_item_of_window(const ZriControlBase& control, HWND window)
+ItemPtr find_item_around_window(const ZriControlBase& control, HWND window)
 {
     for (; window && window != control.get_hwnd(); window = GetParent(window))
-        if (ItemPtr item = control.get_items_ptr()->find_if([&](const ItemPtr& each) { return each->hwnd == window; }))
+        if (ItemPtr item = find_item_of_window(control, window))
             return item;
     return nullptr;
 }
@@ -146,20 +142,20 @@ bool ZriControlBase::translate_key(MSG* message)
 
     ItemPtr windowItem; // whose window has the keyboard
     if (const HWND focused = GetFocus(); IsWindowVisible(focused) && IsChild(get_hwnd(), focused)) {
-        windowItem = find_item_of_window(*this, focused);
+        windowItem = find_item_around_window(*this, focused);
         if (!windowItem)
             return false;
         if (const ControlPtr hosted = windowItem->window_control; hosted && hosted->PreTranslateMessage(message))
             return true;
     }
-    if (is_held(VK_CONTROL) || is_held(VK_MENU))
+    if (is_key_held(VK_CONTROL) || is_key_held(VK_MENU))
         return false;
 
     if (key == VK_TAB) {
         ItemPtr start = get_focus_item();
         if (!start && windowItem && windowItem->is_active())
             start = windowItem;
-        if (focus_next_item(start, is_held(VK_SHIFT)))
+        if (focus_next_item(start, is_key_held(VK_SHIFT)))
             return true;
     }
     if ((is_arrow_key(key) || key == VK_HOME || key == VK_END) && move_focus_in_container(*this, key))

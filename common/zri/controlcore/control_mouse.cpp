@@ -1,10 +1,11 @@
 // A control's message map, and how it turns mouse messages into item events.
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
+#include "common/zri/controlcore/drag_info.h"
 #include "common/zri/controlcore/item_routing.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_control.h"
-#include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_utils.h"
 
 namespace ZRILibrary {
@@ -16,25 +17,9 @@ std::vector<ItemPtr> usable_items_at(ZriControlBase& control, POINT point)
     return control.hit_test_items(point.x, point.y, is_enabled_and_visible);
 }
 
-bool is_drag_in_progress(HWND root)
-{
-    return root && zri::signals::raise_at_window(root, L"DragDropInProgress") == 0;
-}
-
 void end_button_drag(ButtonDrag& drag)
 {
     drag.tracking = drag.on_item = drag.right_drag = false;
-}
-
-bool route_item_message(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result)
-{
-    const bool routed = (message >= WM_MOUSEFIRST && message <= WM_MOUSELAST) || message == WM_SETCURSOR ||
-                        message == WM_TIMER || message == WM_CAPTURECHANGED || message == WM_KEYDOWN;
-    if (!routed)
-        return false;
-    const bool releasesThumb = message == WM_LBUTTONUP && control.is_scrollbar_dragging();
-    return route_to_scrollbar_layer(control, message, wParam, lParam, result) ||
-           (!releasesThumb && route_to_items(control, message, wParam, lParam, result));
 }
 
 void stretch_right_drag(const ZriControlBase& control, RECT& rect, POINT point)
@@ -46,7 +31,7 @@ void stretch_right_drag(const ZriControlBase& control, RECT& rect, POINT point)
     InvalidateRect(control.get_hwnd(), &area, TRUE);
 }
 
-// The handlers that return a number return the result of their item events.
+// This and the button handlers return the combined result of their item events.
 int on_mouse_move(ZriControlBase& control, POINT point)
 {
     PointerState& pointer = control.pointer_state();
@@ -197,14 +182,13 @@ BOOL ZriControlBase::ProcessWindowMessage(HWND, UINT message, WPARAM wParam, LPA
     if (map != 0)
         return FALSE;
     const ControlPtr keepAlive = weak_from_this().lock();
-    const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+    const POINT point = point_from_lparam(lParam);
     const auto conclude = [&](int eventResult) { SetMsgHandled(eventResult & EventHandled); };
 
     MessageMap handlers(*this, message, result);
     handlers.Chain([&] { return route_item_message(*this, message, wParam, lParam, result); });
     handlers.On(WM_MOUSEMOVE, [&] { conclude(on_mouse_move(*this, point)); });
-    handlers.If(message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL,
-                [&] { SetMsgHandled(redirect_wheel(*this, message, wParam, lParam)); });
+    handlers.If(is_wheel_message(message), [&] { SetMsgHandled(redirect_wheel(*this, message, wParam, lParam)); });
     handlers.On(WM_SETCURSOR, [&] {
         SetMsgHandled(on_set_cursor(*this, reinterpret_cast<HWND>(wParam)));
         return TRUE;

@@ -40,4 +40,7 @@ struct ZriDragInfo {
     void reset(); // the same, and leaves a fresh record
 };
 
+// Whether the root window, which may be null, carries an item drag.
+bool is_drag_in_progress(HWND root);
+
 } // namespace ZRILibrary

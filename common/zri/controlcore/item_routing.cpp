@@ -1,5 +1,6 @@
 #include "common/zri/controlcore/item_routing.h"
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/signals/zri_messages.h"
@@ -17,31 +18,13 @@ POINT moved(POINT point, POINT offset)
     return {point.x + offset.x, point.y + offset.y};
 }
 
-bool is_mouse_message(UINT message)
-{
-    return message >= WM_MOUSEFIRST && message <= WM_MOUSELAST;
-}
-
 // The point of a mouse message, in the coordinates of the control's scroll bars.
 POINT message_point(const ZriControlBase& control, UINT message, LPARAM lParam)
 {
-    POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
-    if ((message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL) && control.is_window())
+    POINT point = point_from_lparam(lParam);
+    if (is_wheel_message(message) && control.is_window())
         ScreenToClient(control.get_hwnd(), &point);
     return point;
-}
-
-LPARAM to_lparam(POINT point)
-{
-    return MAKELPARAM(uintptr_t(point.x), uintptr_t(point.y));
-}
-
-POINT cursor_among_items(const ZriControlBase& control)
-{
-    POINT hostOffset{};
-    if (!control.is_window())
-        SendMessageW(control.get_hwnd(), WM_ZRI_MESSAGE, reinterpret_cast<WPARAM>(&hostOffset), ZRM_GET_SCROLL_OFFSET);
-    return moved(moved(get_cursor_pos(control.get_hwnd()), hostOffset), control.get_scroll_offset());
 }
 
 // Whether a press in a windowless control at or below the item has not been released yet.
@@ -50,7 +33,8 @@ bool holds_pointer(const ItemPtr& item)
     if (const ControlPtr& control = item->window_control) {
         if (control->is_window())
             return false;
-        if (control->get_drag_state().tracking || control->is_scrollbar_dragging())
+        const ItemListPtr bars = control->get_scrollbar_layer();
+        if (control->get_drag_state().tracking || (bars && std::ranges::any_of(*bars, holds_pointer)))
             return true;
     }
     return item->children && std::ranges::any_of(*item->children, holds_pointer);
@@ -64,7 +48,7 @@ struct ItemMessage {
     LPARAM lParam;
     POINT point; // that decides which items the message concerns
     LRESULT result = 0;
-    // A dragged thumb follows the pointer beyond its bar, and must hear of the release there.
+    // A pressed control follows the pointer beyond its item, and must get the release there.
     bool continues_press = (message == WM_MOUSEMOVE || message == WM_LBUTTONUP) && GetCapture() == window;
 
     bool route_to(const ItemListPtr& items)
@@ -78,8 +62,11 @@ struct ItemMessage {
 
     bool concerns(const ItemPtr& item) const
     {
-        if ((!item->window_control && !item->children) || item->hwnd || !is_enabled_and_visible(item))
+        if ((!item->window_control && !item->children) || item->hwnd)
             return false;
+        // A control that was hidden or disabled while it was pressed must still learn that the press is over.
+        if (!is_enabled_and_visible(item))
+            return message == WM_CAPTURECHANGED && holds_pointer(item);
         if (is_mouse_message(message))
             return PtInRect(&item->rect(), point) || (continues_press && holds_pointer(item));
         if (message == WM_SETCURSOR)
@@ -160,12 +147,65 @@ std::vector<ItemPtr> items_missing_from(const std::vector<ItemPtr>& items, const
 
 } // namespace
 
+ZriControlBase* control_of_window(HWND window)
+{
+    return reinterpret_cast<ZriControlBase*>(SendMessageW(window, WM_ZRI_MESSAGE, 0, ZRM_GET_CONTROL));
+}
+
+std::vector<ItemPtr> items_around(const ZriControlBase& control)
+{
+    const ZriControlBase* const window = control.is_window() ? nullptr : control_of_window(control.get_hwnd());
+    return window ? window->get_items_ptr()->ancestors(control.get_host_item()) : std::vector<ItemPtr>();
+}
+
+POINT client_to_items(const ZriControlBase& control, POINT point)
+{
+    point = moved(point, control.get_scroll_offset());
+    if (control.is_window())
+        return point;
+    if (const ZriControlBase* const window = control_of_window(control.get_hwnd()))
+        point = moved(point, window->get_scroll_offset());
+    for (const ItemPtr& item : items_around(control))
+        if (item->window_control)
+            point = moved(point, item->window_control->get_scroll_offset());
+    return point;
+}
+
+POINT cursor_in_items(const ZriControlBase& control)
+{
+    return client_to_items(control, get_cursor_pos(control.get_hwnd()));
+}
+
+std::vector<ItemPtr> hosting_items(const ZriControlBase& control)
+{
+    return control.get_items_ptr()->collect(has_window_control, [](const ItemPtr& item) {
+        return !item->window_control || !item->window_control->is_window();
+    });
+}
+
+ItemPtr find_item_of_window(const ZriControlBase& control, HWND window)
+{
+    const auto ownsWindow = [window](const ItemPtr& item) { return item->hwnd == window; };
+    return window ? control.get_items_ptr()->find_if(ownsWindow) : nullptr;
+}
+
+bool route_item_message(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result)
+{
+    const bool routed = is_mouse_message(message) || message == WM_SETCURSOR || message == WM_TIMER ||
+                        message == WM_CAPTURECHANGED || message == WM_KEYDOWN;
+    if (!routed)
+        return false;
+    const bool releasesThumb = message == WM_LBUTTONUP && control.is_scrollbar_dragging();
+    return route_to_scrollbar_layer(control, message, wParam, lParam, result) ||
+           (!releasesThumb && route_to_items(control, message, wParam, lParam, result));
+}
+
 bool route_to_items(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result)
 {
     const bool isMouse = is_mouse_message(message);
     if (isMouse)
-        lParam = to_lparam(moved(message_point(control, message, lParam), control.get_scroll_offset()));
-    const POINT cursor = isMouse || message == WM_SETCURSOR ? cursor_among_items(control) : POINT{};
+        lParam = lparam_from_point(moved(message_point(control, message, lParam), control.get_scroll_offset()));
+    const POINT cursor = isMouse || message == WM_SETCURSOR ? cursor_in_items(control) : POINT{};
     ItemMessage routed{control.get_hwnd(), message, wParam, lParam, cursor};
 
     bool handled = false;
@@ -185,7 +225,7 @@ bool route_to_scrollbar_layer(ZriControlBase& control, UINT message, WPARAM wPar
         return false;
     const bool isMouse = is_mouse_message(message);
     const POINT point = isMouse ? message_point(control, message, lParam) : get_cursor_pos(control.get_hwnd());
-    ItemMessage routed{control.get_hwnd(), message, wParam, isMouse ? to_lparam(point) : lParam, point};
+    ItemMessage routed{control.get_hwnd(), message, wParam, isMouse ? lparam_from_point(point) : lParam, point};
     if (message == WM_MOUSEMOVE)
         end_hover_of_other_bars(layer, routed);
     if (!routed.route_to(layer))

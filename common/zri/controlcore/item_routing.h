@@ -17,8 +17,25 @@
 
 namespace ZRILibrary {
 
-// --- Window messages. Both return whether a hosted control handled the message, and then store its result.
+// --- A control and its hosts
 
+ZriControlBase* control_of_window(HWND window); // null for a window of any other kind
+// The items of its window around a windowless control, outermost first, without the item that hosts it.
+std::vector<ItemPtr> items_around(const ZriControlBase& control);
+
+// Converts a client point of the control's window to the coordinates of the control's items. The two differ when the
+// control, its window or a control between them is scrolled.
+POINT client_to_items(const ZriControlBase& control, POINT point);
+POINT cursor_in_items(const ZriControlBase& control);
+
+// The items that host a control. The search stops at hosted windows, which look after the controls inside them.
+std::vector<ItemPtr> hosting_items(const ZriControlBase& control);
+ItemPtr find_item_of_window(const ZriControlBase& control, HWND window);
+
+// --- Window messages. These return whether a hosted control handled the message, and then store its result.
+
+// To the scroll bars, then to the items. Only the messages that a windowless control needs are routed.
+bool route_item_message(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 // Keys go to the focused item, everything else to the items under the pointer.
 bool route_to_items(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 bool route_to_scrollbar_layer(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
@@ -35,8 +52,8 @@ using ItemEventHandler = std::function<int(ZriControlBase& control, const ItemPt
 // The hosted controls along a path of items, which runs from an item outwards.
 std::vector<ControlPtr> control_chain_of_path(const ZriControlBase& control, const std::vector<ItemPtr>& path);
 // The caller's path must be its own copy. Returns the results of the handler, combined; EventHandled ends the dispatch.
-// When a hosted control has changed the
-// item or raised its signal, the top control is called with its mouse input suspended, so that nothing happens twice.
+// When a hosted control has changed the item or raised its signal, the top control is called with its mouse input
+// suspended, so that nothing happens twice.
 int dispatch_to_controls(ZriControlBase& control, const std::vector<ItemPtr>& path, const ItemEventHandler& handler);
 
 // --- Lists

@@ -1,5 +1,6 @@
 #include "common/zri/controlcore/scrollbar.h"
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/layout_axis.h"
@@ -12,7 +13,6 @@ namespace {
 constexpr int shortest_thumb = 30;
 constexpr UINT first_repeat_milliseconds = 500;
 constexpr UINT next_repeat_milliseconds = 50;
-constexpr WPARAM whole_frame = 1; // of WM_NCPAINT
 
 // value * numerator / denominator, rounded towards zero; 0 when the denominator is 0.
 int scaled(int value, int numerator, int denominator)
@@ -52,6 +52,12 @@ bool ZriScrollbar::on_init()
     read_length(props, L"scroll_pos", m_position);
     m_timerId = take_timer_id();
     return initialized;
+}
+
+bool ZriScrollbar::on_free()
+{
+    end_press(); // the timer is the window's, and would outlive the bar
+    return ZriControl::on_free();
 }
 
 void ZriScrollbar::set_rect(const RECT& rect, bool update)
@@ -146,19 +152,14 @@ void ZriScrollbar::update_thumb()
 
 void ZriScrollbar::repaint()
 {
-    SendMessageW(get_hwnd(), WM_NCPAINT, whole_frame, 0);
+    repaint_frame(get_hwnd());
 }
 
 // --- The mouse
 
-HWND ZriScrollbar::host_window() const
-{
-    return m_owner ? m_owner->get_hwnd() : get_hwnd();
-}
-
 int ZriScrollbar::pointer_on_axis() const
 {
-    return get_cursor_pos(host_window()).*axis().coordinate;
+    return m_mousePoint.*axis().coordinate;
 }
 
 bool ZriScrollbar::step_for(const ZRItem& item)
@@ -193,9 +194,9 @@ void ZriScrollbar::repeat_step()
 {
     const ItemPtr item = m_repeatItem.lock();
     RECT window{};
-    if (!item || !GetWindowRect(host_window(), &window) || !PtInRect(&window, get_cursor_pos(nullptr)))
+    if (!item || !GetWindowRect(get_hwnd(), &window) || !PtInRect(&window, get_cursor_pos(nullptr)))
         return;
-    if (PtInRect(&item->rect(), get_cursor_pos(host_window())) && step_for(*item))
+    if (PtInRect(&item->rect(), m_mousePoint) && step_for(*item))
         start_repeating(item, next_repeat_milliseconds);
 }
 
@@ -238,11 +239,14 @@ int ZriScrollbar::fire_onclick(const ItemPtr& item)
 int ZriScrollbar::fire_ondblclick(const ItemPtr& item)
 {
     stop_repeating();
-    if (item && item->name == L"track")
+    if (!item)
+        return 0;
+    if (item->name == L"track")
         set_position(thumb_start() < pointer_on_axis() ? m_position + m_page : m_position - m_page);
-    else if (item)
-        step_for(*item);
-    return 0;
+    else if (item->name != L"thumb" && !step_for(*item))
+        return 0;
+    // Else the track below the thumb, or the window around the bar, would step again.
+    return EventHandled;
 }
 
 int ZriScrollbar::on_drag_move(int x, int y)
@@ -256,7 +260,7 @@ int ZriScrollbar::on_drag_move(int x, int y)
 
 BOOL ZriScrollbar::process_mouse_message(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result)
 {
-    const BOOL handled = ZriControl::ProcessWindowMessage(host_window(), message, wParam, lParam, result);
+    const BOOL handled = ZriControl::ProcessWindowMessage(get_hwnd(), message, wParam, lParam, result);
     if (message == WM_LBUTTONUP && GetCapture() == get_hwnd())
         ReleaseCapture();
     repaint();
@@ -268,10 +272,13 @@ BOOL ZriScrollbar::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam
 {
     if (map != 0)
         return FALSE;
-    const RECT rect = get_rect();
-    if (message >= WM_MOUSEFIRST && message <= WM_MOUSELAST &&
-        (m_dragging || PtInRect(&rect, {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)})))
-        return process_mouse_message(message, wParam, lParam, result);
+    if (is_mouse_message(message)) {
+        m_mousePoint = point_from_lparam(lParam);
+        if (const RECT rect = get_rect(); m_dragging || PtInRect(&rect, m_mousePoint))
+            return process_mouse_message(message, wParam, lParam, result);
+    }
+    if (message == WM_CAPTURECHANGED)
+        stop_repeating(); // no release will come
     if (message == WM_TIMER && wParam == m_timerId) {
         repeat_step();
         result = 0;

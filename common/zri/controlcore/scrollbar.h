@@ -33,6 +33,7 @@ public:
     ControlPtr clone() override { return clone_as<ZriScrollbar>(); }
     bool load_own_layout(const HVNodePtr& node, ZriLoader& loader) override;
     bool on_init() override;
+    bool on_free() override;
     void set_rect(const RECT& rect, bool update) override;
 
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
@@ -53,7 +54,6 @@ private:
     void update_thumb();
     void repaint();
 
-    HWND host_window() const;
     int pointer_on_axis() const;
     bool step_for(const ZRItem& item); // returns false for an item that is neither an arrow nor the track
     void start_repeating(const ItemPtr& item, UINT milliseconds);
@@ -73,6 +73,7 @@ private:
     int m_trackStart = 0; // along the bar
     int m_trackEnd = 0;
 
+    POINT m_mousePoint{}; // among the items, which the cursor position is not when a host is scrolled
     bool m_dragging = false;
     int m_dragOffset = 0; // from the thumb's start to the pointer
     ItemWeakPtr m_repeatItem;

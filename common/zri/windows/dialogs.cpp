@@ -1,5 +1,6 @@
 #include "common/zri/windows/dialogs.h"
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/items/animation.h"
 #include "common/zri/painting/paint_context.h"
@@ -32,7 +33,7 @@ BOOL ZriModalDialogBaseImpl::ProcessWindowMessage(HWND window, UINT message, WPA
     if (message == WM_DESTROY)
         PostMessageW(GetParent(window), WM_ZRI_UPDATE_POPUP, 0, 0);
 
-    const POINT point{GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
+    const POINT point = point_from_lparam(lParam);
     MessageMap handlers(*this, message, result);
     handlers.If(message == WM_MOUSEMOVE && m_pressPoint && GetCapture() == window, [&] { follow_pointer(point); });
     handlers.On(WM_ZRI_QUERY_MODAL_DIALOG, [] { return 1; });

@@ -8,7 +8,7 @@
 
 namespace ZRILibrary {
 
-// A translucent picture of the dragged item. It only paints the item, which so keeps its place and size.
+// A translucent picture of the dragged item. It only paints the item, so the item keeps its place and size.
 class DragImage final : public CWindowImpl {
 public:
     explicit DragImage(HWND root)

@@ -1,6 +1,7 @@
 #include "common/zri/windows/nc_scrollbars.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/animation.h"
@@ -27,11 +28,6 @@ struct BarRects {
     // Empty unless both bars are shown.
     RECT corner() const { return {vertical.left, horizontal.top, vertical.right, horizontal.bottom}; }
 };
-
-POINT point_of(LPARAM lParam)
-{
-    return {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)};
-}
 
 // Turns the proposed window rectangle into the client rectangle.
 void calc_client_area(ZriControlBase& control, RECT& rect)
@@ -101,8 +97,7 @@ void route_nc_mouse(ZriControlBase& control, UINT ncMessage, POINT point)
     const UINT message = ncMessage - WM_NCMOUSEMOVE + WM_MOUSEMOVE;
     ScreenToClient(control.get_hwnd(), &point);
     LRESULT ignored = 0;
-    route_to_scrollbar_layer(control, message, button_of(message), MAKELPARAM(uintptr_t(point.x), uintptr_t(point.y)),
-                             ignored);
+    route_to_scrollbar_layer(control, message, button_of(message), lparam_from_point(point), ignored);
 }
 
 // Releases a pressed part of a bar and ends its hover.
@@ -129,14 +124,15 @@ bool process_nc_scrollbar_message(ZriControlBase& control, HWND window, UINT mes
     const auto byDefault = [&] { return DefWindowProcW(window, message, wParam, lParam); };
     MessageMap handlers(control, message, result);
     handlers.On(WM_NCCALCSIZE, [&] { calc_client_area(control, *reinterpret_cast<RECT*>(lParam)); });
-    handlers.On(WM_NCHITTEST, [&] { return is_on_bar(control, window, point_of(lParam)) ? HTBORDER : byDefault(); });
+    handlers.On(WM_NCHITTEST,
+                [&] { return is_on_bar(control, window, point_from_lparam(lParam)) ? HTBORDER : byDefault(); });
     handlers.On(WM_NCPAINT, [&] { return paint_bars(control, window); });
     handlers.On(WM_NCMOUSELEAVE, [&] {
         leave_bars(control, window);
         return byDefault();
     });
     handlers.On(WM_NCMOUSEMOVE, WM_NCXBUTTONDBLCLK, [&] {
-        route_nc_mouse(control, message, point_of(lParam));
+        route_nc_mouse(control, message, point_from_lparam(lParam));
         control.SetMsgHandled(FALSE);
     });
     return handlers.Handled();

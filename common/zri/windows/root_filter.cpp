@@ -1,6 +1,7 @@
 // The message filter of root windows: it closes popups, keeps modal dialogs modal, and lets the control translate the
 // keys of all windows inside.
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/windows/nc_scrollbars.h"
 #include "common/zri/windows/root_window.h"
@@ -20,11 +21,6 @@ enum class Verdict {
 bool takes_input(HWND window)
 {
     return IsWindowVisible(window) && IsWindowEnabled(window);
-}
-
-bool is_mouse_message(const MSG& message)
-{
-    return message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST;
 }
 
 bool is_escape(const MSG& message)
@@ -83,11 +79,11 @@ bool belongs_to(ItemPtr popup, HWND window)
 Verdict filter_for_modal_dialog(const ItemPtr& dialog, const MSG& message)
 {
     // A button was held when the dialog opened. Its release is swallowed, so the capture would stay for ever.
-    if (is_mouse_message(message) && GetCapture() == message.hwnd)
+    if (is_mouse_message(message.message) && GetCapture() == message.hwnd)
         ReleaseCapture();
     if (message.message == WM_LBUTTONDOWN)
         close_popup_above(dialog);
-    return is_mouse_message(message) || message.message == WM_KEYDOWN ? Verdict::Consume : Verdict::Pass;
+    return is_mouse_message(message.message) || message.message == WM_KEYDOWN ? Verdict::Consume : Verdict::Pass;
 }
 
 // The click that closes a popup does nothing else; a right click goes on, to open a context menu of its own.
@@ -114,7 +110,7 @@ Verdict filter_for_popup(const ItemPtr& popup, const MSG& message)
 BOOL ZriRootWindowBaseImpl::PreTranslateMessage(MSG* message)
 {
     const bool isKey = message->message == WM_KEYDOWN || message->message == WM_KEYUP;
-    if (!isKey && !is_mouse_message(*message))
+    if (!isKey && !is_mouse_message(message->message))
         return FALSE;
     const ControlPtr self = safe_shared_from_this();
     const HWND window = get_hwnd();

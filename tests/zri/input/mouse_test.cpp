@@ -14,22 +14,6 @@ constexpr COLORREF Red = RGB(0xFF, 0, 0);
 constexpr COLORREF Blue = RGB(0, 0, 0xFF);
 constexpr POINT Background{350, 250};
 
-// Runs an action for a signal.
-class Reaction {
-public:
-    Reaction(void* sender, const std::wstring& signal, std::function<void()> action) : m_action(std::move(action))
-    {
-        m_signalObject.add_slot(make_slot<&Reaction::Run>(L"run").for_class<Reaction>());
-        connect_signal(sender, signal, this, L"run");
-    }
-
-private:
-    void Run() { m_action(); }
-
-    std::function<void()> m_action;
-    SignalObject m_signalObject{this, L"Reaction"};
-};
-
 class Mouse : public LayoutFixture {
 protected:
     void Watch(const std::wstring& path, std::initializer_list<const wchar_t*> signals)
@@ -94,10 +78,14 @@ TEST_F(Mouse, ActsOnceOnAnItemOfAHostedControl)
         Load(R"(<layout><host rect="20,20,200,200" control.type=")" + type + R"(">
             <box class="shape" rect="0,0,50,50" color="#0000FF"><onclick color="#FF0000"/></box>
         </host></layout>)");
-        Watch(L"box", {L"onclick"});
+        MoveTo(Background);
+        Watch(L"box", {L"onhover", L"onhoverleave", L"onbeforeclick", L"onclick", L"ondblclick"});
         Click(L"box");
-        EXPECT_EQ(Raised(), L"box.onclick");
+        EXPECT_EQ(Raised(), L"box.onhover box.onbeforeclick box.onclick");
         EXPECT_TRUE(Item(L"box")->is_checked());
+        DoubleClick(Middle(L"box"));
+        MoveTo(Background);
+        EXPECT_EQ(Raised(), L"box.onbeforeclick box.onclick box.ondblclick box.onhoverleave");
     }
 }
 

@@ -1,6 +1,7 @@
 // Scrolling, as a user does it, in a windowless control and in a child window.
 
 #include "common/zri/controlcore/scrollbar.h"
+#include "common/zri/zri_loader.h"
 #include "tests/zri/support/layoutfixture.h"
 
 using namespace ZRILibrary;
@@ -143,6 +144,44 @@ TEST_P(Scrolling, RepeatsWhileAnArrowIsHeld)
     EXPECT_EQ(Offset(), offset);
 }
 
+TEST_P(Scrolling, ADoubleClickStepsTwiceAndLeavesTheThumbAlone)
+{
+    LoadView(100, 10'000);
+    DoubleClick(PointOn(L"bottom_arrow"));
+    EXPECT_EQ(Offset(), 20);
+    DoubleClick(PointOn(L"track"));
+    EXPECT_EQ(Offset(), 20 + 2 * 228);
+    DoubleClick(PointOn(L"thumb"));
+    EXPECT_EQ(Offset(), 20 + 2 * 228);
+}
+
+TEST_P(Scrolling, EndsADragWhoseBarHasGone)
+{
+    LoadView(100, 1000);
+    const POINT grip = PointOn(L"thumb");
+    MoveTo(grip);
+    MouseDown(grip);
+    Item(L"block")->set_layout_height(100);
+    View().update_scrollbars();
+    MouseUp(grip);
+    EXPECT_FALSE(View().is_scrollbar_dragging());
+    EXPECT_EQ(GetCapture(), nullptr);
+}
+
+TEST_P(Scrolling, ClosesAPopup)
+{
+    LoadView(100, 1000);
+    const ItemPtr menu = Root().make_loader()->load_item_from_node(
+        ParseShortNode(R"(<menu control.type="zri_popup_window" size="40,40"/>)"));
+    View().set_popup_pos(150, 150);
+    View().show_popup(menu);
+    RunPending();
+    ASSERT_TRUE(IsWindowVisible(menu->hwnd));
+    TurnWheel({60, 100}, 1);
+    EXPECT_EQ(Offset(), 30);
+    EXPECT_FALSE(IsWindowVisible(menu->hwnd));
+}
+
 TEST_P(Scrolling, BringsAnItemIntoView)
 {
     LoadView(100, 1000);
@@ -196,6 +235,29 @@ TEST_F(Scrollbar, WorksOnItsOwnWithAnyRange)
         EXPECT_EQ(bar.get_position(), 0) << size;
         EXPECT_EQ(Place(L"thumb").left, 24) << size;
     }
+}
+
+TEST_F(Scrollbar, FollowsThePointerInsideScrolledHosts)
+{
+    Load(R"(<layout><page control.type="zri_child_window" rect="0,0,400,300">
+        <outer control.type="zri_control" rect="0,0,380,900"><control.props scrollbars="1"/>
+            <filler rect="0,0,10,2000"/>
+            <group control.type="zri_control" rect="0,200,300,40">
+                <view control.type="zri_control" rect="0,0,228,40"><control.props scrollbars="1"/>
+                    <wide rect="0,0,912,10"/></view></group></outer></page></layout>)");
+    ControlAt(L"page").SetScrollPos(SB_VERT, 50, true);
+    ControlAt(L"outer").SetScrollPos(SB_VERT, 100, true);
+    const ItemPtr bar = ControlAt(L"view").get_scrollbar_item(SB_HORZ);
+    const LONG y = bar->rect().top + 6 - 150;
+    Drag({30, y}, {80, y});
+    EXPECT_EQ(ControlAt(L"view").get_scroll_offset().x, 228);
+
+    // The vertical bar of `outer` is moved by the page alone.
+    const RECT thumb =
+        ControlAt(L"outer").get_scrollbar_item(SB_VERT)->window_control->find_item_by_path(L"thumb")->rect();
+    const POINT grip{thumb.left + 2, thumb.top + 100 - 50};
+    Drag(grip, {grip.x - 8, grip.y});
+    EXPECT_NEAR(ControlAt(L"outer").get_scroll_offset().y, 100, 3);
 }
 
 using Measuring = LayoutFixture;

@@ -48,3 +48,19 @@ private:
 
     SignalObject m_signalObject{this, L"SignalSpy"};
 };
+
+// Runs a function whenever a signal is raised.
+class Reaction {
+public:
+    Reaction(void* sender, const std::wstring& signal, std::function<void()> action) : m_action(std::move(action))
+    {
+        m_signalObject.add_slot(make_slot<&Reaction::React>(L"react").for_class<Reaction>());
+        ZRILibrary::connect_signal(sender, signal, this, L"react");
+    }
+
+private:
+    void React() { m_action(); }
+
+    std::function<void()> m_action;
+    SignalObject m_signalObject{this, L"Reaction"};
+};

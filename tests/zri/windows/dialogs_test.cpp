@@ -1,6 +1,7 @@
 // Popups and dialogs, as the message filter of their root window treats them.
 
 #include "common/zri/controlcore/dialog_wrapper.h"
+#include "common/zri/items/animation_manager.h"
 #include "common/zri/zri_loader.h"
 #include "tests/zri/windows/windowfixture.h"
 
@@ -153,6 +154,58 @@ TEST_F(Popups, AWaitingDialogEndsWithItsAnswerOrItsWindow)
         Later(action);
         EXPECT_EQ(wrapper->exec(), expected);
     }
+}
+
+// Its animations stand at their start until `running` is cleared.
+struct FrozenAnimations final : zri::animation::animation_manager {
+    using variable_ptr = zri::animation::variable_ptr;
+
+    struct Variable final : zri::animation::variable {
+        Variable(double initial, const bool& isRunning) : start(initial), running(isRunning) {}
+        double value() const override { return start; }
+        bool in_storyboard() const override { return running; }
+
+        const double start;
+        const bool& running;
+    };
+
+    struct Storyboard final : zri::animation::storyboard {
+        void add_transition(const variable_ptr&, const zri::animation::parabolic_transition&) override {}
+        keyframe add_keyframe_after_last_transition() override { return 0; }
+        void add_transition_until(const variable_ptr&, const zri::animation::accelerate_decelerate_transition&,
+                                  keyframe) override
+        {
+        }
+        void schedule(double) override {}
+    };
+
+    variable_ptr create_variable(double initial) override { return std::make_shared<Variable>(initial, running); }
+    std::unique_ptr<zri::animation::storyboard> create_storyboard() override { return std::make_unique<Storyboard>(); }
+    double current_time() const override { return 0; }
+    void update(double) override { --busyUpdates; }
+    bool is_busy() const override { return busyUpdates > 0; }
+
+    bool running = true;
+    int busyUpdates = 0;
+};
+
+TEST_F(Popups, AModalDialogFlashesAFrameWhileTheWindowsKeepPainting)
+{
+    Root().show_dialog(dialog);
+    const Screenshot plain = See();
+    const RECT place = rect_at(Corner(dialog), {200, 100});
+
+    const auto animations = std::make_shared<FrozenAnimations>();
+    zri::animation::install_manager(animations);
+    animations->busyUpdates = 30;
+    zri::signals::emit_signal(dialog->window_control.get(), L"Flash");
+    EXPECT_TRUE(RunUntil([&] { return !animations->is_busy(); }));
+    EXPECT_EQ(See().At(place.left + 100, place.top + 2), Red);
+    EXPECT_EQ(See().Count(Red, deflated_rect(place, {5, 5, 5, 5})), 0U);
+
+    animations->running = false;
+    dialog->window_control->invalidate();
+    EXPECT_TRUE(See() == plain);
 }
 
 } // namespace

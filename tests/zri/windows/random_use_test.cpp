@@ -63,8 +63,10 @@ protected:
 
     void React()
     {
-        if (Below(6) || std::exchange(m_reacting, true))
+        constexpr int deepestNesting = 3; // a reaction raises signals too
+        if (m_nesting == deepestNesting || Below(m_nesting ? 2 : 6))
             return;
+        ++m_nesting;
         const ItemPtr item = AnyItem();
         const std::function<void()> reactions[] = {
             [&] { Reload(); },
@@ -79,7 +81,7 @@ protected:
             [&] { ReleaseCapture(); },
         };
         reactions[Below(std::size(reactions))]();
-        m_reacting = false;
+        --m_nesting;
     }
 
     void Act()
@@ -102,7 +104,7 @@ protected:
     const LayoutFile m_file{ExpandShortLayout(Layout)};
     std::deque<Reaction> m_reactions;
     std::mt19937 m_random{uint32_t(testing::UnitTest::GetInstance()->random_seed() * GTEST_FLAG_GET(shuffle))};
-    bool m_reacting = false;
+    int m_nesting = 0;
 };
 
 TEST_F(RandomUse, LeavesAWindowThatWorks)

@@ -10,22 +10,6 @@ constexpr COLORREF Red = RGB(0xFF, 0, 0);
 constexpr COLORREF Blue = RGB(0, 0, 0xFF);
 constexpr COLORREF White = RGB(0xFF, 0xFF, 0xFF);
 
-// Runs a function whenever a signal is raised.
-class Reaction {
-public:
-    Reaction(void* sender, const std::wstring& signal, std::function<void()> action) : m_action(std::move(action))
-    {
-        m_signalObject.add_slot(make_slot<&Reaction::React>(L"react").for_class<Reaction>());
-        ZRILibrary::connect_signal(sender, signal, this, L"react");
-    }
-
-private:
-    void React() { m_action(); }
-
-    std::function<void()> m_action;
-    SignalObject m_signalObject{this, L"Reaction"};
-};
-
 // The top-level windows of this thread and all their descendants.
 inline size_t CountWindows()
 {

@@ -3,6 +3,7 @@
 #include "common/zri/windows/dialogs.h"
 #include "common/zri/zri_signals_component_proxy.h"
 #include "common/zri/zri_signals_storage.h"
+#include "platform/clock.h"
 #include "tests/zri/windows/windowfixture.h"
 
 #include <malloc.h>
@@ -181,6 +182,81 @@ TEST_F(Windows, ShowOneTooltipForATextThatDoesNotFit)
     EXPECT_EQ(CountWindows(), windows + 1);
     MoveTo({200, 200});
     EXPECT_EQ(CountWindows(), windows);
+
+    MoveTo({20, 20});
+    MoveTo({-20, 20});
+    MoveTo({200, 200});
+    EXPECT_EQ(CountWindows(), windows) << "the pointer left the window from the text";
+}
+
+TEST_F(Windows, LetASlotMoveTheFocusThatIsBeingLost)
+{
+    Load(R"(<layout><a active="1"/><b active="1"/><c active="1"/></layout>)");
+    Root().change_kbd_focus(Item(L"a"));
+    int losses = 0;
+    const Reaction redirection(Item(L"a").get(), L"on_lost_focus", [&] {
+        if (++losses < 5)
+            Root().change_kbd_focus(Item(L"c"));
+    });
+    Press("Tab");
+    EXPECT_EQ(losses, 1);
+    EXPECT_EQ(Root().get_focus_item(), Item(L"c"));
+}
+
+TEST_F(Windows, OutliveASlotThatReleasesThem)
+{
+    Load(R"(<layout><page control.type="zri_child_window" rect="0,0,100,100">
+        <inner control.type="zri_control"/></page></layout>)");
+    ZriControlBase* const page = &ControlAt(L"page");
+    const ControlWeakPtr watched = page->weak_from_this();
+    bool alive = false;
+    const Reaction release(&ControlAt(L"inner"), L"free", [&] {
+        Root().get_items()->clear();
+        alive = !watched.expired();
+    });
+    zri::signals::emit_signal(page, L"clear_sub_items");
+    EXPECT_TRUE(alive);
+    EXPECT_TRUE(watched.expired());
+}
+
+// Whether the loop comes to rest: no message for longer than the period of any timer that the pointer starts.
+bool FallsAsleep(Scene& scene)
+{
+    constexpr UINT silence = 600;
+    for (const uint64_t end = GetTickCount64() + 10'000; GetTickCount64() < end;) {
+        const UINT_PTR alarm = SetTimer(nullptr, 0, silence, nullptr);
+        MSG message{};
+        scene.MessageLoop().RunOnce(message);
+        KillTimer(nullptr, alarm);
+        if (!message.hwnd && message.message == WM_TIMER && message.wParam == alarm)
+            return true;
+    }
+    return false;
+}
+
+TEST_F(Windows, WakeNobodyWhileIdle)
+{
+    Load(R"(<layout>
+        <button class="shape" color="#0000FF" rect="10,10,50,30" active="1"><onhover color="#FF0000"/></button>
+        <page control.type="zri_child_window" rect="100,0,100,100"><tall rect="0,0,50,5000"/></page>
+        <view control.type="zri_control" rect="250,0,100,100"><control.props scrollbars="1"/>
+            <tall rect="0,0,50,5000"/></view>
+    </layout>)");
+    EXPECT_TRUE(FallsAsleep(*this));
+
+    Click(L"button");
+    EXPECT_TRUE(FallsAsleep(*this)) << "the pointer rests on an item";
+
+    constexpr POINT outside{-50, 200};
+    for (const wchar_t* const name : {L"page", L"view"}) {
+        const POINT arrow{Place(name).right - 6, Place(name).bottom - 6};
+        MoveTo(arrow);
+        MouseDown(arrow);
+        MoveTo(outside);
+        MouseUp(outside);
+        EXPECT_GT(ControlAt(name).get_scroll_offset().y, 0) << name;
+    }
+    EXPECT_TRUE(FallsAsleep(*this)) << "the pointer has left from pressed scroll arrows";
 }
 
 TEST_F(Windows, LoadTheNextDocumentAfterAFailedOne)
