@@ -12,7 +12,7 @@ COLORREF GetSysColor(int index)
     case COLOR_HIGHLIGHTTEXT:
         return RGB(255, 255, 255);
     case COLOR_WINDOWFRAME:
-        return RGB(100, 100, 100);
+        return RGB(123, 148, 168);
     case COLOR_HIGHLIGHT:
         return RGB(0, 120, 215);
     case COLOR_BTNFACE:

@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/errortext.h"
 #include "common/errorhandling/log.h"
+#include "common/zri/app/input_messages.h"
 #include "common/zri/controls/common/ui_utils.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/signals/zri_messages.h"
@@ -27,7 +28,7 @@ void append_texts_below(const ZRItem& item, std::wstring& text)
 bool is_copy_key(const MSG& message)
 {
     return message.message == WM_KEYDOWN && (message.wParam == 'C' || message.wParam == VK_INSERT) &&
-           GetKeyState(VK_CONTROL) < 0;
+           is_key_held(VK_CONTROL);
 }
 
 } // namespace

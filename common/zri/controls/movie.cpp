@@ -4,13 +4,14 @@
 #include "common/zri/zri_signals_batch.h"
 #include "platform/window.h"
 
-using namespace ZRILibrary;
+namespace ZRILibrary {
+
 using zri::signals::emit_signal;
 
 namespace {
 
-constexpr int FirstFrameDelay = 20;
-constexpr int EndOfMovie = -3; // as a frame's delay
+constexpr int first_frame_delay = 20;
+constexpr int end_of_movie = -3; // as a frame's delay
 
 const ClassSlots<CMovie> slots{
     L"CMovie",
@@ -52,7 +53,7 @@ BOOL CMovie::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPAR
 void CMovie::Start()
 {
     ShowFrame(0);
-    if (SetFrameTimer(FirstFrameDelay))
+    if (SetFrameTimer(first_frame_delay))
         emit_signal(this, L"started");
 }
 
@@ -124,7 +125,7 @@ bool CMovie::ArmFrameTimer()
     const int delay = get_items()->at(m_frame)->framedelay;
     if (delay > 0)
         return SetFrameTimer(delay);
-    if (delay != EndOfMovie)
+    if (delay != end_of_movie)
         Start();
     return false;
 }
@@ -140,3 +141,5 @@ void CMovie::OnTimer()
         emit_signal(this, L"finished");
     }
 }
+
+} // namespace ZRILibrary

@@ -8,14 +8,16 @@
 
 #include "common/zri/zri_control.h"
 
-class CMovie : public ZRILibrary::ZriControl {
+namespace ZRILibrary {
+
+class CMovie : public ZriControl {
 public:
     ~CMovie() override;
 
-    ZRILibrary::ControlPtr clone() override { return clone_as<CMovie>(); }
+    ControlPtr clone() override { return clone_as<CMovie>(); }
     bool on_init() override;
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
-                              DWORD map) override;
+                              DWORD map = 0) override;
 
     bool IsRunning() const { return m_running; }
 
@@ -39,3 +41,5 @@ private:
     size_t m_frame = size_t(-1);
     SignalObject m_signalObject{this, L"CMovie"};
 };
+
+} // namespace ZRILibrary

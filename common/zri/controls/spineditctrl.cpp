@@ -1,10 +1,9 @@
 #include "common/zri/controls/spineditctrl.h"
 
 #include "common/errorhandling/log.h"
-#include "common/zri/controls/control_input.h"
+#include "common/zri/controls/decimal_text.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_loader.h"
-#include "common/zri/zri_signals_batch.h"
 
 namespace ZRILibrary {
 namespace {
@@ -23,6 +22,13 @@ void hand_properties_on(const HVNodePtr& properties, ZriControlBase& edit)
 }
 
 } // namespace
+
+ControlPtr SpinEditCtrl::clone()
+{
+    const auto copy = clone_as<SpinEditCtrl>();
+    copy->m_parts.copied_from(m_parts);
+    return copy;
+}
 
 bool SpinEditCtrl::load_own_layout(const HVNodePtr& /*node*/, ZriLoader& /*loader*/)
 {
@@ -43,9 +49,9 @@ bool SpinEditCtrl::on_init()
     const HVNodePtr props = get_control_props();
     hand_properties_on(props, *m_edit);
     const bool initialized = ZriControl::on_init();
-    connect_signal(m_edit.get(), L"string_value_changed", this, L"string_value_changed");
+    m_parts.connect(m_edit.get(), L"string_value_changed", this, L"string_value_changed");
     for (const wchar_t* const name : forwarded_slots)
-        connect_signal(this, name, m_edit.get(), name);
+        m_parts.connect(this, name, m_edit.get(), name);
     if (props) {
         m_step = get_int_attribute(props, L"step", m_step);
         SetInt64Value(get_int64_attribute(props, L"value"));

@@ -5,6 +5,7 @@
 // Properties: "value" and "step". All properties also go to the inner edit, whose signal "string_value_changed" and
 // whose slots for limits, selection and tooltip are reached through this control.
 
+#include "common/zri/controls/part_connections.h"
 #include "common/zri/zri_control.h"
 
 namespace ZRILibrary {
@@ -25,7 +26,7 @@ public:
     std::wstring get_window_text() override { return GetStringValue(); }
     int get_window_text_length() override { return int(GetStringValue().size()); }
 
-    ControlPtr clone() override { return clone_as<SpinEditCtrl>(); }
+    ControlPtr clone() override;
     bool load_own_layout(const HVNodePtr& node, ZriLoader& loader) override;
     bool on_init() override;
     int fire_onclick(const ItemPtr& item) override;
@@ -34,6 +35,7 @@ private:
     void add_to_value(int64_t amount);
 
     ControlPtr m_edit;
+    PartConnections m_parts;
     int32_t m_step = 1;
 };
 

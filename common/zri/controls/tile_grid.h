@@ -18,8 +18,8 @@ public:
     LONG origin_of(LONG cell) const { return limit_coordinate(int64_t(cell) * pitch()); }
     LONG nearest_cell(LONG position) const;
     LONG cells_for(LONG length) const;
-    // Whether the pixels from `start` to `end` hold the middle of a cell from `firstCell` to `endCell`. Both ends are
-    // exclusive.
+    // Whether the pixels from `start` to `end` hold the middle of a cell from `firstCell` to `endCell`. `end` and
+    // `endCell` are exclusive.
     bool covers_any(LONG start, LONG end, LONG firstCell, LONG endCell) const;
 
 private:

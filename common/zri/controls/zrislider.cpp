@@ -1,7 +1,8 @@
 #include "common/zri/controls/zrislider.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/controls/control_input.h"
+#include "common/zri/controlcore/item_routing.h"
+#include "common/zri/controls/decimal_text.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/layout.h"
 #include "common/zri/layouts/layout_axis.h"
@@ -38,6 +39,14 @@ void set_layout_length(ZRItem& item, bool horizontal, LONG length)
         item.set_layout_width(length);
     else
         item.set_layout_height(length);
+}
+
+// False when the control's window, its item or an item around that is disabled.
+bool is_control_enabled(const ZriControlBase& control)
+{
+    const ItemPtr host = control.get_host_item();
+    return IsWindowEnabled(control.get_hwnd()) && (!host || host->is_enabled()) &&
+           std::ranges::all_of(items_around(control), &ZRItem::is_enabled);
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "common/zri/controls/zrisplitter.h"
 
-#include "common/zri/controls/control_input.h"
+#include "common/zri/controlcore/item_routing.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/layout.h"
 #include "common/zri/layouts/layout_axis.h"

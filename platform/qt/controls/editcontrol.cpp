@@ -5,6 +5,7 @@
 #include "platform/qt/controls/textcontrol.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace QtLayer {
 
@@ -39,6 +40,7 @@ private:
     QString Accept(const QString& text, bool typed) const override;
     void UserActed() override { m_balloon.Hide(); }
 
+    void SetText(const std::wstring& text);
     void PlaceText();
     QString ToDocument(const std::wstring& text) const;
     QString FitCase(const QString& text) const;
@@ -50,6 +52,7 @@ private:
     int m_leftMargin = StandardMargin;
     int m_rightMargin = StandardMargin;
     int m_limit = 0; // none
+    bool m_reportingUpdate = false;
     Balloon m_balloon;
 };
 
@@ -60,10 +63,7 @@ LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         PlaceText();
         return 0;
     case WM_SETTEXT:
-        ChangeText([&] {
-            const auto* const text = reinterpret_cast<const wchar_t*>(lParam);
-            View().SetPlainText(ToDocument(text ? text : L""));
-        });
+        ChangeText([&] { SetText(lParam ? reinterpret_cast<const wchar_t*>(lParam) : L""); });
         return TRUE;
     case WM_KILLFOCUS:
         m_balloon.Hide();
@@ -109,10 +109,35 @@ LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
     }
 }
 
+// A new text empties the undo history. A text that is set in reply to EN_UPDATE only corrects the reported change: it
+// takes the place of the last step, and the earlier steps stay.
+void EditControl::SetText(const std::wstring& text)
+{
+    const QString content = ToDocument(text);
+    QTextDocument& document = View().Document();
+    if (!m_reportingUpdate || !document.isUndoAvailable()) {
+        View().SetPlainText(content);
+        return;
+    }
+    QTextCursor& cursor = View().Cursor();
+    document.undo(&cursor);
+    document.clearUndoRedoStacks(QTextDocument::RedoStack);
+    if (View().GetText() != text) {
+        View().PrepareFor(content);
+        cursor.beginEditBlock();
+        cursor.select(QTextCursor::Document);
+        cursor.insertText(content);
+        cursor.endEditBlock();
+    }
+    cursor.setPosition(0);
+}
+
 void EditControl::TextChanged()
 {
     const HWND window = Window();
+    const bool wasReporting = std::exchange(m_reportingUpdate, true);
     SendCommand(EN_UPDATE);
+    m_reportingUpdate = wasReporting;
     if (IsWindow(window))
         SendCommand(EN_CHANGE);
 }

@@ -347,6 +347,32 @@ TEST_F(Combobox, ACopyHasItsOwnListAndText)
     EXPECT_EQ(Text(), L"");
 }
 
+TEST_F(Combobox, CopiesOfOneInUseAreIndependent)
+{
+    for (const std::string& mode : {ReadOnly, std::string()}) {
+        LoadBox(Fruit + mode);
+        Box().SetText(L"Cherry");
+        std::vector<ItemPtr> boxes{Item(L"box")};
+        for (const LONG top : {200, 240}) {
+            boxes.push_back(Root().get_items()->insert_clone(boxes.front()));
+            boxes.back()->name = L"copy" + std::to_wstring(top);
+            boxes.back()->set_layout_rect({20, top, 220, top + 32});
+        }
+        Root().init_item(boxes[1]);
+        Root().init_item(boxes[2]);
+        Root().update_layout(true);
+        EXPECT_EQ(boxes[1]->window_control->GetStringValue(), L"Cherry");
+        EXPECT_EQ(boxes[1]->find_child(L"text")->is_visible(), mode == ReadOnly);
+
+        for (const ItemPtr& clicked : boxes) {
+            Click(clicked->name + L"/button");
+            for (const ItemPtr& box : boxes)
+                EXPECT_EQ(box->window_control->is_popup_visible(), box == clicked) << mode;
+            Press("Escape");
+        }
+    }
+}
+
 TEST_F(Combobox, ASlotMayRemoveItWhileARowIsClicked)
 {
     LoadBox(Fruit + ReadOnly);

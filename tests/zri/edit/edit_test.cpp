@@ -169,6 +169,23 @@ TEST_F(Edit, UndoesARefusedChangeAndKeepsTheCaret)
     EXPECT_EQ(changes.values, Texts{L"125"});
 }
 
+TEST_F(Edit, KeepsItsUndoHistoryWhenAChangeIsRefused)
+{
+    LoadFocused(R"(value="15" input_format="INTEGER")");
+    Press("Backspace");
+    Type(L"23x");
+    PutOnClipboard(L"abc");
+    Box().OnPaste();
+    EXPECT_EQ(Text(), L"123");
+    for (const wchar_t* const earlier : {L"1", L"15"}) {
+        Press("Ctrl+Z");
+        EXPECT_EQ(Text(), earlier);
+    }
+    Type(L"7");
+    Box().SetStringValue(L"8");
+    EXPECT_FALSE(Box().CanUndo());
+}
+
 TEST_F(Edit, CorrectsToBoundsThatSlotsSet)
 {
     LoadFocused(R"(value="2" input_format="INTEGER" auto_correct="1")");
@@ -224,6 +241,16 @@ TEST_F(Edit, KeepsItsTextWhenAMegabyteIsPastedAgainstAPattern)
     Press("Ctrl+V");
     EXPECT_TRUE(Text() == L"7");
     EXPECT_EQ(CountLogged(L"edit: regex match failed"), 1u);
+}
+
+TEST_F(Edit, WrapsAMegabyteWithoutABlank)
+{
+    LoadEdit(R"(edit_style_flags="ES_MULTILINE,ES_AUTOVSCROLL" scrollbars="1")", "edit", 100);
+    Click(L"box");
+    const std::wstring word(1'000'000, L'1');
+    PutOnClipboard(word);
+    Press("Ctrl+V");
+    EXPECT_TRUE(Text() == word);
 }
 
 TEST_F(Edit, RunsTheCommandsOfItsMenu)

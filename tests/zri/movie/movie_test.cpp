@@ -3,6 +3,8 @@
 
 namespace {
 
+using ZRILibrary::CMovie;
+
 using zri::signals::emit_signal;
 
 class Movie : public LayoutFixture {

@@ -212,6 +212,18 @@ TEST_F(SpinEdit, HandsLimitsToItsEdit)
     EXPECT_FALSE(isValid(L"19"));
 }
 
+TEST_F(SpinEdit, ACopyOfOneInUseIsIndependent)
+{
+    LoadControl("spin_edit", "rect='10,10,220,24'", "value='1'");
+    const ItemPtr copy = Root().get_items()->insert_clone(It().get_host_item());
+    Root().init_item(copy);
+    const SignalSpy<std::wstring> changes(&It(), L"string_value_changed");
+    Call(L"SetMaxValue", int64_t(5));
+    copy->window_control->SetIntValue(9);
+    EXPECT_EQ(copy->window_control->GetIntValue(), 9);
+    EXPECT_EQ(changes.count, 0);
+}
+
 class DatePicker : public SimpleFixture {
 protected:
     static constexpr int64_t Day = 864'000'000'000;

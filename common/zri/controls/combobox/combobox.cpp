@@ -48,6 +48,8 @@ ControlPtr CZriCombobox::clone()
 {
     const auto copy = clone_as<CZriCombobox>();
     copy->m_templates = m_templates;
+    copy->m_checkedTexts = m_checkedTexts;
+    copy->m_parts.copied_from(m_parts);
     return copy;
 }
 
@@ -116,8 +118,9 @@ void CZriCombobox::set_up_items()
     activate(L"frame", m_readonly);
     activate(L"button", !m_readonly);
     set_item_visible_by_path(L"content/edit", !m_readonly);
-    set_item_visible_by_path(L"content/text", false);
-    set_item_visible_by_path(L"content/placeholder_text", m_readonly);
+    const bool hasText = !GetStringValue().empty(); // the items of a copy hold the text of the original
+    set_item_visible_by_path(L"content/text", m_readonly && hasText);
+    set_item_visible_by_path(L"content/placeholder_text", m_readonly && !hasText);
 }
 
 void CZriCombobox::set_up_edit(const HVNodePtr& properties, const std::wstring& placeholder)
@@ -142,16 +145,16 @@ void CZriCombobox::set_up_edit(const HVNodePtr& properties, const std::wstring& 
 void CZriCombobox::connect_parts()
 {
     if (const ItemPtr opener = find_item_by_path(m_readonly ? L"frame" : L"button"))
-        connect_signal(opener.get(), L"onclick", this, L"ShowDropDown");
+        m_parts.connect(opener.get(), L"onclick", this, L"ShowDropDown");
     if (const ControlPtr keys = get_item_control(L"frame")) {
-        connect_signal(keys.get(), L"Clear", this, L"Clear");
+        m_parts.connect(keys.get(), L"Clear", this, L"Clear");
         if (m_readonly)
-            connect_signal(keys.get(), L"ShowDropDown", this, L"ShowDropDown");
+            m_parts.connect(keys.get(), L"ShowDropDown", this, L"ShowDropDown");
     }
     if (const ControlPtr edit = get_edit()) {
-        connect_signal(edit.get(), L"ShowDropDown", this, L"ShowDropDown");
+        m_parts.connect(edit.get(), L"ShowDropDown", this, L"ShowDropDown");
         if (!m_readonly)
-            connect_signal(edit.get(), L"string_value_changed", this, L"string_value_changed");
+            m_parts.connect(edit.get(), L"string_value_changed", this, L"string_value_changed");
     }
 }
 

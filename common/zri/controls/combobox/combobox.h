@@ -17,6 +17,7 @@
 // Signals: "string_value_changed"(text), "node_value_changed"(node).
 
 #include "common/zri/controls/combobox/comboboxchoices.h"
+#include "common/zri/controls/part_connections.h"
 #include "common/zri/zri_control.h"
 
 namespace ZRILibrary {
@@ -99,6 +100,7 @@ private:
     void return_to_edit(bool caretToEnd);
 
     Templates m_templates; // shared with clones, and so never changed
+    PartConnections m_parts;
     bool m_checkable = false;
     bool m_readonly = false;
     bool m_autoComplete = false;

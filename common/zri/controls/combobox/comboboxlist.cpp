@@ -105,7 +105,7 @@ ItemPtr CZriCombobox::create_popup()
     return popup;
 }
 
-// Copies of the row have its connections.
+// Every row is a copy of this item, and gets its connections.
 ItemPtr CZriCombobox::create_row_template(ZriControlBase& dropdown)
 {
     ItemPtr row = dropdown.make_loader()->load_item_from_node(m_templates.row);

@@ -16,11 +16,9 @@ const ClassSlots<CZriComboboxDropdown> slots{
     make_slot<&CZriComboboxDropdown::OnSelectAll>(L"OnSelectAll"),
 };
 
-constexpr WPARAM key_f4 = VK_F1 + 3;
-
 bool opens_list(UINT message, WPARAM key)
 {
-    return message == WM_KEYDOWN && (key == key_f4 || (key == VK_DOWN && is_key_held(VK_CONTROL)));
+    return message == WM_KEYDOWN && (key == VK_F4 || (key == VK_DOWN && is_key_held(VK_CONTROL)));
 }
 
 } // namespace
@@ -55,7 +53,7 @@ BOOL CZriComboboxDropdown::ProcessWindowMessage(HWND window, UINT message, WPARA
 {
     const auto pressed = [&](WPARAM key) { return message == WM_KEYDOWN && wParam == key; };
     MessageMap handlers(*this, message, result);
-    handlers.If(pressed(key_f4), [&] { raise_signal(L"popup_close"); });
+    handlers.If(pressed(VK_F4), [&] { raise_signal(L"popup_close"); });
     handlers.If(pressed(VK_RETURN) && is_key_held(VK_CONTROL), [&] { raise_signal(L"popup_accept"); });
     return handlers.Handled() ||
            ZriPopupWindowBaseImpl::ProcessWindowMessage(window, message, wParam, lParam, result, map);

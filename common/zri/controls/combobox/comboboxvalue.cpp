@@ -2,10 +2,10 @@
 
 #include "common/helpers/strings.h"
 #include "common/zri/controls/combobox/combobox.h"
+#include "common/zri/markup/attributes.h"
 #include "common/zri/markup/layout_nodes.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zritem.h"
-#include "common/zri/markup/attributes.h"
 
 #include <algorithm>
 

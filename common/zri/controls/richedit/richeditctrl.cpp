@@ -30,7 +30,7 @@ const ClassSlots<CZriRichEditCtrl> slots{
     make_slot<&CZriRichEditCtrl::UpdateContentRect>(L"UpdateContentRect"),
 };
 
-constexpr FlagName LinkKindNames[] = {
+constexpr FlagName link_kind_names[] = {
     {L"AURL_ENABLEURL", AURL_ENABLEURL},
     {L"AURL_ENABLEEMAILADDR", AURL_ENABLEEMAILADDR},
     {L"AURL_ENABLETELNO", AURL_ENABLETELNO},
@@ -81,11 +81,7 @@ bool CZriRichEditCtrl::on_init()
     m_rtfTemplate = get_string_attribute(properties, L"rtf_template");
     load_source(get_string_attribute(properties, L"source"));
 
-    if (!SimpleEditControlBase::on_init())
-        return false;
-    if (const ItemPtr host = get_host_item())
-        set_font(host->props.font);
-    return true;
+    return SimpleEditControlBase::on_init();
 }
 
 void CZriRichEditCtrl::create_text_window(const HVNodePtr& properties)
@@ -97,7 +93,7 @@ void CZriRichEditCtrl::create_text_window(const HVNodePtr& properties)
     SendMessageW(window, EM_SETEVENTMASK, 0, ENM_LINK | ENM_REQUESTRESIZE | ENM_MOUSEEVENTS | ENM_SCROLL);
     if (get_int_attribute(properties, L"custom_wrap"))
         SendMessageW(window, EM_SETWORDBREAKPROC, 0, reinterpret_cast<LPARAM>(&word_break_proc));
-    if (uint32_t kinds = 0; read_flags_attribute(properties, L"autourldetect", LinkKindNames, kinds))
+    if (uint32_t kinds = 0; read_flags_attribute(properties, L"autourldetect", link_kind_names, kinds))
         SendMessageW(window, EM_AUTOURLDETECT, kinds, 0);
     const COLORREF background = parse_color(get_string_attribute(properties, L"back_color"), RGB(0xFF, 0xFF, 0xFF));
     SendMessageW(window, EM_SETBKGNDCOLOR, 0, background);
@@ -141,16 +137,6 @@ std::wstring CZriRichEditCtrl::prepare_text(const std::wstring& text) const
     }
     const int percent = scale_percent();
     return percent != 100 && is_rtf(prepared) ? scale_rtf_sizes(percent, prepared) : prepared;
-}
-
-std::wstring CZriRichEditCtrl::GetStringValue()
-{
-    if (is_window())
-        return get_window_text();
-    if (const HVNodePtr properties = get_control_props())
-        return get_string_attribute(properties, L"value");
-    const ItemPtr host = get_host_item();
-    return host ? host->props.text : std::wstring();
 }
 
 bool CZriRichEditCtrl::CanPaste()

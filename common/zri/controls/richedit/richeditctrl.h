@@ -28,9 +28,8 @@ public:
     bool on_init() override; // throws HRX
 
     // A text that begins with "{\rtf" or "{\urtf" is read as RTF. Returns 0 without a window; throws HRX.
+    // The text is read back without formats, and with CR at the end of a line.
     int set_window_text(const std::wstring& text) override;
-    std::wstring GetStringValue() override; // without formats; a line ends in CR
-    void SetStringValue(const std::wstring& value) override { set_window_text(value); }
 
     bool CanPaste() override;
 

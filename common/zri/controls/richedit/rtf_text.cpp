@@ -9,7 +9,7 @@ namespace ZRILibrary {
 
 namespace {
 
-constexpr std::wstring_view SizeWords[] = {L"fs", L"sl", L"sa", L"fi", L"li"};
+constexpr std::wstring_view size_words[] = {L"fs", L"sl", L"sa", L"fi", L"li"};
 
 // Removes the leading characters that belong to the set from the text, and returns them.
 std::wstring_view take_run(std::wstring_view& text, std::wstring_view characters)
@@ -35,7 +35,7 @@ void scale_control_word(int percent, std::wstring_view& rest, std::wstring& scal
     const std::wstring_view word = take_run(rest, L"abcdefghijklmnopqrstuvwxyz");
     const std::wstring_view number = take_run(rest, L"+-0123456789");
     scaled += word;
-    if (!number.empty() && std::ranges::count(SizeWords, word) != 0)
+    if (!number.empty() && std::ranges::count(size_words, word) != 0)
         scaled += std::to_wstring(unscale_size(parse_size_number(number), percent));
     else
         scaled += number;

@@ -11,17 +11,17 @@ namespace {
 
 enum CharacterClass { Word, Delimiter, Blank, Tab, LineEnd };
 
-constexpr unsigned NoBreakSpace = 0xA0;
+constexpr unsigned no_break_space = 0xA0;
 
 // ASCII punctuation without the double quote and the underscore; the places of quotation marks, dashes and the like in
 // the code page 1252; the multiplication and division signs.
-constexpr std::wstring_view Delimiters = L"!#$%&'()*+,./:;<=>?@[\\]^`{|}~"
+constexpr std::wstring_view delimiters = L"!#$%&'()*+,./:;<=>?@[\\]^`{|}~"
                                          L"\x82\x84\x85\x86\x87\x89\x8B\x91\x92\x93\x94\x95\x96\x97\x9B"
                                          L"\xD7\xF7";
 
 bool is_latin1_sign(unsigned character)
 {
-    return character > NoBreakSpace && character <= 0xBF;
+    return character > no_break_space && character <= 0xBF;
 }
 
 int class_at(std::wstring_view text, int index)
@@ -69,12 +69,12 @@ int get_word_break_char_class(unsigned character)
         return LineEnd | WBF_ISWHITE;
     case L' ':
         return Blank | WBF_ISWHITE | WBF_BREAKLINE;
-    case NoBreakSpace:
+    case no_break_space:
         return Blank | WBF_ISWHITE;
     case L'-':
         return Delimiter | WBF_BREAKAFTER;
     default:
-        return is_latin1_sign(character) || Delimiters.find(wchar_t(character)) != Delimiters.npos ? Delimiter : Word;
+        return is_latin1_sign(character) || delimiters.find(wchar_t(character)) != delimiters.npos ? Delimiter : Word;
     }
 }
 

@@ -14,20 +14,20 @@ constexpr size_t longest_expression = 2000; // the compiler recurses for each ch
 // What one operation may spend. It lives on the stack, in the frame that calls the matcher.
 class Budget {
 public:
-    explicit Budget(size_t textLength) : m_steps(BaseSteps + StepsPerCharacter * textLength) {}
+    explicit Budget(size_t textLength) : m_steps(base_steps + steps_per_character * textLength) {}
 
     void spend_step()
     {
         if (m_steps-- == 0)
             throw std::regex_error(std::regex_constants::error_complexity);
-        if (stack_position() + StackBytes < m_stackStart)
+        if (stack_position() + stack_bytes < m_stackStart)
             throw std::regex_error(std::regex_constants::error_stack);
     }
 
 private:
-    static constexpr size_t BaseSteps = 1'000'000;
-    static constexpr size_t StepsPerCharacter = 16;
-    static constexpr uintptr_t StackBytes = uintptr_t(2) << 20; // a quarter of a thread's stack
+    static constexpr size_t base_steps = 1'000'000;
+    static constexpr size_t steps_per_character = 16;
+    static constexpr uintptr_t stack_bytes = uintptr_t(2) << 20; // a quarter of a thread's stack
 
     // The stack grows towards lower addresses.
     static uintptr_t stack_position() { return reinterpret_cast<uintptr_t>(__builtin_frame_address(0)); }

@@ -32,7 +32,7 @@ ScrollMetrics measure_lines(const EditWindow& edit, const RECT& view)
             .visible = height > 0 ? rect_height(view) / height : count};
 }
 
-// Visits every line. The first character of a line that has two stands for the width of all.
+// Visits every line. The column width is that of the first character in the first line with at least two characters.
 ScrollMetrics measure_columns(const EditWindow& edit, const RECT& view)
 {
     ScrollMetrics columns;

@@ -1,9 +1,11 @@
 #include "common/zri/controls/simpleeditctrl/simpleeditbase.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controls/common/ui_utils.h"
 #include "common/zri/graphics/fonts.h"
+#include "common/zri/markup/attributes.h"
 #include "common/zri/zri_loader.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zritem.h"
@@ -14,6 +16,8 @@ namespace ZRILibrary {
 
 namespace {
 
+constexpr const wchar_t* default_font_name = L"Segoe UI";
+constexpr int default_font_points = 10;
 constexpr LONG menu_key_gap = 5; // between the edit and the point that the menu key reports
 
 constexpr FlagName edit_style_names[] = {
@@ -39,7 +43,7 @@ SimpleEditControlBase::SimpleEditControlBase(const WindowClass& windowClass)
     : ZriControlWindow(windowClass)
     , m_editClass(windowClass)
 {
-    create_font(m_font, DefaultFontName, DefaultFontPoints);
+    create_font(m_font, default_font_name, default_font_points);
 }
 
 uint32_t SimpleEditControlBase::read_edit_style(const HVNodePtr& properties, uint32_t defaultStyle)
@@ -57,6 +61,26 @@ void SimpleEditControlBase::create_edit_window(uint32_t style, uint32_t extended
     SendMessageW(get_hwnd(), WM_SETFONT, reinterpret_cast<WPARAM>(font()), TRUE);
 }
 
+bool SimpleEditControlBase::on_init()
+{
+    const ControlPtr self = safe_shared_from_this();
+    if (!ZriControlWindow::on_init())
+        return false;
+    if (const ItemPtr host = get_host_item())
+        set_font(host->props.font);
+    return true;
+}
+
+std::wstring SimpleEditControlBase::GetStringValue()
+{
+    if (is_window())
+        return ZriControlWindow::get_window_text();
+    if (const HVNodePtr properties = get_control_props())
+        return get_string_attribute(properties, L"value");
+    const ItemPtr host = get_host_item();
+    return host ? host->props.text : std::wstring();
+}
+
 void SimpleEditControlBase::set_font(HFONT font)
 {
     LOGFONTW description{};
@@ -70,7 +94,7 @@ BOOL SimpleEditControlBase::ProcessWindowMessage(HWND window, UINT message, WPAR
                                                  LRESULT& result, DWORD map)
 {
     MessageMap handlers(*this, message, result);
-    handlers.On(WM_CONTEXTMENU, [&] { OnContextMenu({GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}); });
+    handlers.On(WM_CONTEXTMENU, [&] { OnContextMenu(point_from_lparam(lParam)); });
     // The selection that the menu is about to act on stays visible.
     handlers.If(message == WM_KILLFOCUS && is_own_popup(reinterpret_cast<HWND>(wParam)), [] {});
     handlers.If(message == WM_COMMAND && !lParam,

@@ -25,6 +25,11 @@ public:
     virtual void OnDelete();
     virtual void OnSelectAll();
 
+    // The window's text. Before the window exists: the property "value", or without properties the item's text.
+    std::wstring GetStringValue() override;
+    void SetStringValue(const std::wstring& value) override { set_window_text(value); }
+
+    bool on_init() override; // takes over the font of the host item
     // The control keeps a copy of the font. A null handle changes nothing.
     virtual void set_font(HFONT font);
 
@@ -32,9 +37,6 @@ public:
                               DWORD map = 0) override;
 
 protected:
-    static constexpr const wchar_t* DefaultFontName = L"Segoe UI";
-    static constexpr int DefaultFontPoints = 10;
-
     explicit SimpleEditControlBase(const WindowClass& windowClass);
 
     // The ES_* styles that the property "edit_style_flags" names.

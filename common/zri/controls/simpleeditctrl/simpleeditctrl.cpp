@@ -1,13 +1,13 @@
 #include "common/zri/controls/simpleeditctrl/simpleeditctrl.h"
 
 #include "common/helpers/strings.h"
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/loader/scoped_value.h"
 #include "common/zri/markup/attributes.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/windows/window_styles.h"
 #include "common/zri/zri_signals_batch.h"
-#include "common/zri/zritem.h"
 #include "platform/editwindow.h"
 
 namespace ZRILibrary {
@@ -82,8 +82,6 @@ bool CSimpleEditCtrl::on_init()
     const ControlPtr self = safe_shared_from_this();
     if (!SimpleEditControlBase::on_init())
         return false;
-    if (const ItemPtr host = get_host_item())
-        set_font(host->props.font);
     update_scrollbars();
     return true;
 }
@@ -149,16 +147,6 @@ void CSimpleEditCtrl::set_font(HFONT font)
 }
 
 // --- Text and selection
-
-std::wstring CSimpleEditCtrl::GetStringValue()
-{
-    if (is_window())
-        return SimpleEditControlBase::get_window_text();
-    if (const HVNodePtr properties = get_control_props())
-        return get_string_attribute(properties, L"value");
-    const ItemPtr host = get_host_item();
-    return host ? host->props.text : std::wstring();
-}
 
 int CSimpleEditCtrl::set_window_text(const std::wstring& text)
 {
@@ -328,7 +316,7 @@ void CSimpleEditCtrl::OnKeyDown(WPARAM key)
         m_sink->EditEscape();
         return;
     }
-    if (key == 'A' && GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0) // with both the key types
+    if (key == 'A' && is_key_held(VK_CONTROL) && !is_key_held(VK_MENU)) // with both the key types
         OnSelectAll();
     if (key != VK_TAB && key != VK_RETURN && key != VK_ESCAPE)
         SaveSelection();

@@ -50,8 +50,6 @@ public:
 
     // --- Text. A text that is set is checked like one that is typed; before the window exists it is dropped.
 
-    std::wstring GetStringValue() override;
-    void SetStringValue(const std::wstring& value) override { set_window_text(value); }
     int set_window_text(const std::wstring& text) override;
     virtual int GetWindowText(wchar_t* buffer, int size);
     // Returns whether the text is valid. If not, it may correct the text, and shows a balloon unless `silent`.
