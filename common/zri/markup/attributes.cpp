@@ -89,6 +89,15 @@ std::wstring get_string_attribute(const HVNodePtr& node, WStringRef name)
     return text;
 }
 
+bool get_bool_attribute(const HVNodePtr& node, WStringRef name)
+{
+    try {
+        return node && node.GetBoolAttributeOr(name, false);
+    } catch (const HRX&) {
+        return false;
+    }
+}
+
 int32_t get_int_attribute(const HVNodePtr& node, WStringRef name, int32_t defaultValue)
 {
     // Read as unsigned, so that flags may use the highest bit. A negative number keeps its bits.

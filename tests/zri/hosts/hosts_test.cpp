@@ -53,16 +53,17 @@ TEST_F(Hosts, SupplyEachOfTheirPartsOnce)
 
 TEST_F(Hosts, WebViewDisablesTheMenuEntriesThatNeedADocument)
 {
-    Load(R"(<layout><web rect="20,20,200,100" control.type="web_view"/></layout>
+    Load(R"(<layout><web rect="20,20,200,100" control.type="web_view"/>
+                    <other rect="250,20,50,50" control.type="zri_child_window"/></layout>
             <connections>
-                <show_web_view_context_menu source="web" target="web" action="show_context_menu">
+                <show_web_view_context_menu source="web" target="other" action="show_context_menu">
                     <params t="item" control.type="zri_popup_window" size="100,60" layout.type="column">
                         <itemCopy size="100,15"/><itemSelectAll size="100,15"/><itemOther size="100,15"/>
                     </params>
                 </show_web_view_context_menu>
             </connections>)");
     Click(L"web", Button::Right);
-    ASSERT_TRUE(ControlAt(L"web").is_popup_visible());
+    ASSERT_TRUE(ControlAt(L"other").is_popup_visible());
     EXPECT_FALSE(Item(L"itemCopy")->is_enabled());
     EXPECT_FALSE(Item(L"itemSelectAll")->is_enabled());
     EXPECT_TRUE(Item(L"itemOther")->is_enabled());

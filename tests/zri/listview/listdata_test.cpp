@@ -87,6 +87,15 @@ TEST_F(ListData, ReadsRowsAndStyles)
     EXPECT_EQ(flags, 0x410U);
 }
 
+TEST_F(ListData, ABackslashSortsBeforeEveryOtherCharacter)
+{
+    EXPECT_EQ(ComparePaths(L"a\\z", L"a b"), -1);
+    EXPECT_EQ(ComparePaths(L"a b", L"a\\z"), 1);
+    EXPECT_EQ(ComparePaths(L"a", L"a\\z"), -1);
+    EXPECT_EQ(ComparePaths(L"a", L"A"), 1);
+    EXPECT_EQ(ComparePaths(L"a\\x", L"a\\y", 2), 0);
+}
+
 TEST_F(ListData, CaptionsNameTheCells)
 {
     CListViewDataProvider provider;

@@ -139,6 +139,15 @@ TEST_F(ListView, FittingMeasuresRowsOutOfView)
     EXPECT_NEAR(text->get_width(), get_text_extent(text->props.font, text->props.text, nullptr).cx + 2, 2);
 }
 
+TEST_F(ListView, FittingLeavesOutGroupRows)
+{
+    const std::string rows = "<data_root><g showinrow='1' name='A title that spans all columns'><a name='x'/></g>";
+    LoadList("", Headers + rows + "</data_root>", "grouplistview");
+    const LONG before = List().CellItem(1, 0)->get_width();
+    ChooseFromMenu(0, L"item_size_to_fit");
+    EXPECT_LT(List().CellItem(1, 0)->get_width(), before);
+}
+
 TEST_F(ListView, TheHeaderMenuSortsAndHidesColumns)
 {
     for (const char* type : {"listview", "grouplistview"}) {

@@ -145,17 +145,24 @@ TEST_F(TreeView, FollowsTheMouse)
 TEST_F(TreeView, RaisesItsSignals)
 {
     OpenEditable();
-    Click(At(0));
     const SignalSpy<int32_t> selections(Sender(), L"list_item_selection_changed");
+    Click(At(0));
     const SignalSpy<int32_t> doubleClicks(Sender(), L"list_item_dbl_click");
     const SignalSpy<int32_t> deletions(Sender(), L"list_item_delete");
     const SignalSpy<> menus(Sender(), L"list_show_context_menu");
+    const auto reported = [&](int32_t row) {
+        return RunUntil([&] { return !selections.values.empty() && selections.values.back() == row; });
+    };
+    EXPECT_TRUE(reported(0));
     DoubleClick(At(2));
+    EXPECT_TRUE(reported(2));
     Click(At(1), Button::Right);
+    EXPECT_TRUE(reported(1));
     Press("Del");
     Drag(At(0), At(2));
+    EXPECT_TRUE(reported(2));
     EXPECT_EQ(Rows(), "b c [.a]");
-    EXPECT_EQ(selections.values, (std::vector{2, 1, 2}));
+    EXPECT_EQ(selections.values, (std::vector{0, 2, 1, 2}));
     EXPECT_EQ(doubleClicks.values, std::vector{2});
     EXPECT_EQ(deletions.values, std::vector{1});
     EXPECT_EQ(menus.count, 1);

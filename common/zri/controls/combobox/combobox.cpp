@@ -30,11 +30,6 @@ const ClassSlots<CZriCombobox> slots{
 
 constexpr const wchar_t* edit_properties[] = {L"placeholder_focus", L"select_all_on_tab_focus", L"edit_style_flags"};
 
-bool get_switch(const HVNodePtr& properties, const wchar_t* name)
-{
-    return properties && properties.GetBoolAttributeOr(name, false);
-}
-
 } // namespace
 
 LONG ComboboxBase::close_popup()
@@ -100,9 +95,9 @@ bool CZriCombobox::on_init()
 
 void CZriCombobox::read_properties(const HVNodePtr& properties)
 {
-    m_checkable = get_switch(properties, L"checkable");
-    m_readonly = get_switch(properties, L"readonly");
-    m_autoComplete = get_switch(properties, L"auto_complete");
+    m_checkable = get_bool_attribute(properties, L"checkable");
+    m_readonly = get_bool_attribute(properties, L"readonly");
+    m_autoComplete = get_bool_attribute(properties, L"auto_complete");
     m_dropdownWidth = clamp_coordinate(get_int_attribute(properties, L"dropdown_width"));
     m_choices = parse_values(properties);
     if (m_checkable)

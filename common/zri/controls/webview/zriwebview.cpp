@@ -1,9 +1,27 @@
 #include "common/zri/controls/webview/zriwebview.h"
 
 #include "common/zri/zri_signals_batch.h"
+#include "common/zri/zri_signals_batch_utils.h"
+#include "common/zri/zri_statemgmt.h"
 #include "common/zri/zritem.h"
 
 namespace ZRILibrary {
+
+namespace {
+
+constexpr const wchar_t* ContextMenuSignal = L"show_web_view_context_menu";
+
+// The menu is the argument of the connection, whichever control is to show it.
+ItemPtr connected_menu(ZriControlBase& view)
+{
+    for (const SignalParamsPtr& arguments : get_call_graph(&view, ContextMenuSignal).arguments) {
+        if (arguments->signature_id() == params_signature_hash<ItemPtr>())
+            return std::get<0>(read_params<ItemPtr>(*arguments));
+    }
+    return nullptr;
+}
+
+} // namespace
 
 BOOL CZriWebView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                        DWORD map)
@@ -17,12 +35,13 @@ BOOL CZriWebView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam,
 
 void CZriWebView::OnContextMenu()
 {
-    zri::signals::emit_signal(this, L"show_web_view_context_menu");
-    const ItemPtr menu = get_popup_item();
-    if (!menu || !menu->window_control)
-        return;
-    for (const wchar_t* entry : {L"itemCopy", L"itemSelectAll"})
-        menu->window_control->set_item_state(menu->find_child(entry), ZRItemState::disable, true);
+    if (const ItemPtr menu = connected_menu(*this)) {
+        for (const wchar_t* name : {L"itemCopy", L"itemSelectAll"}) {
+            if (const ItemPtr entry = menu->find_child(name))
+                ZRILibrary::set_item_state(entry, ZRItemState::disable, nullptr, true, nullptr);
+        }
+    }
+    zri::signals::emit_signal(this, ContextMenuSignal);
 }
 
 } // namespace ZRILibrary

@@ -3,8 +3,8 @@
 //
 // It shows no web pages: the program has no browser engine. Nothing is fetched, and there are no navigation events.
 //
-// Signal: "show_web_view_context_menu". When it opens a menu, the entries "itemCopy" and "itemSelectAll" are disabled,
-// as there is no document for them to work on.
+// Signal: "show_web_view_context_menu". In the menu that its connection passes, the entries "itemCopy" and
+// "itemSelectAll" are disabled, as there is no document for them to work on.
 
 #include "common/zri/zri_window_control.h"
 

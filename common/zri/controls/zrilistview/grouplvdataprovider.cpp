@@ -1,6 +1,5 @@
 #include "common/zri/controls/zrilistview/grouplvdataprovider.h"
 
-#include "common/zri/controls/zrilistview/lvtemplatesource.h"
 #include "common/zri/markup/attributes.h"
 
 namespace ZRILibrary {
@@ -17,17 +16,20 @@ HVNodePtr FindNodeByName(const HVNodePtr& node, const std::wstring& name)
 void CGroupListViewDataProvider::SetCaptions(const HVNodePtr& captions)
 {
     CListViewDataProvider::SetCaptions(captions);
-    m_showInRowAttr = get_string_attribute(captions, L"showinrow.attrname");
+    m_groupCaption.attrName = get_string_attribute(captions, L"showinrow.attrname");
+    m_groupCaption.showImage = true;
 }
 
 bool CGroupListViewDataProvider::IsShowInRow(const HVNodePtr& node)
 {
-    return read_bool_property(node, L"showinrow");
+    return get_bool_attribute(node, L"showinrow");
 }
 
 LVCellData CGroupListViewDataProvider::GetGroupRowData(const HVNodePtr& node) const
 {
-    return IsShowInRow(node) ? ReadCell(node, m_showInRowAttr, true) : LVCellData();
+    if (!IsShowInRow(node))
+        return {};
+    return {.text = GetCellText(node, m_groupCaption), .image = GetCellImage(node, m_groupCaption)};
 }
 
 std::vector<HVNodePtr> CGroupListViewDataProvider::CollectNodes()
@@ -65,7 +67,7 @@ std::wstring CGroupListViewDataProvider::GetSortText(const HVNodePtr& node, int3
 {
     if (!IsShowInRow(node))
         return CListViewDataProvider::GetSortText(node, column);
-    return column == 0 ? ReadCell(node, m_showInRowAttr, false).text : std::wstring();
+    return column == 0 ? GetCellText(node, m_groupCaption) : std::wstring();
 }
 
 CListViewDataProvider::Order CGroupListViewDataProvider::ArrangeRows(Order sorted) const

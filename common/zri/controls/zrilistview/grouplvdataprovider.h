@@ -36,8 +36,8 @@ private:
 
     void CollectBelow(const HVNodePtr& parent, Place place, std::vector<HVNodePtr>& nodes);
 
-    std::wstring m_showInRowAttr;
-    std::vector<Place> m_places; // by data index
+    LVCaptionData m_groupCaption; // names the attribute that group rows show
+    std::vector<Place> m_places;  // by data index
 };
 
 // The first descendant of that name, depth first; empty without one.

@@ -25,7 +25,6 @@ protected:
 
     const ListViewColumnSet& Columns() const;
     void InitNewItem(const ItemPtr& item);
-    static bool IsHeld(int key) { return GetKeyState(key) < 0; }
 
     CZriListViewCore& m_owner;
 

@@ -10,17 +10,11 @@ namespace ZRILibrary {
 namespace {
 
 constexpr FlagName StyleNames[] = {
-    {L"SORTASCENDING", ListViewStyle::sort_ascending},  {L"SORTDESCENDING", ListViewStyle::sort_descending},
-    {L"EXPANDONCLICK", ListViewStyle::expand_on_click}, {L"NOEXPAND", ListViewStyle::no_expand},
-    {L"NOSTATUSBAR", ListViewStyle::no_status_bar},     {L"NOCOLUMNHEADER", ListViewStyle::no_column_header},
-    {L"NOSORTHEADER", ListViewStyle::no_sort_header},
+    {L"SORTASCENDING", ViewStyle::sort_ascending},  {L"SORTDESCENDING", ViewStyle::sort_descending},
+    {L"EXPANDONCLICK", ViewStyle::expand_on_click}, {L"NOEXPAND", ViewStyle::no_expand},
+    {L"NOSTATUSBAR", ViewStyle::no_status_bar},     {L"NOCOLUMNHEADER", ViewStyle::no_column_header},
+    {L"NOSORTHEADER", ViewStyle::no_sort_header},
 };
-
-void place_window(const ZriControlBase& control, const RECT& rect, bool shown)
-{
-    MoveWindow(control.get_hwnd(), rect.left, rect.top, rect_width(rect), rect_height(rect), TRUE);
-    ShowWindow(control.get_hwnd(), shown ? SW_SHOW : SW_HIDE);
-}
 
 } // namespace
 
@@ -56,7 +50,7 @@ void CZriListViewCore::Create(HWND parent)
 bool CZriListViewCore::OnLayoutLoaded(const ZriLoadContext& context)
 {
     m_sortColumn = -1;
-    m_sortDescending = HasStyle(ListViewStyle::sort_descending);
+    m_sortDescending = HasStyle(ViewStyle::sort_descending);
     return m_header->Load(context) && m_list->Load(context) && m_statusBar->Load(context);
 }
 
@@ -73,16 +67,16 @@ void CZriListViewCore::BuildTemplates(const CellShares& overrides)
     if (m_data.GetColumnCount() == 0)
         return;
     m_columns.Build(m_layout, overrides);
-    if (!HasStyle(ListViewStyle::no_column_header))
+    if (!HasStyle(ViewStyle::no_column_header))
         m_header->BuildHeaderTemplate(m_templates);
     m_list->BuildRowTemplates(m_templates);
-    if (!HasStyle(ListViewStyle::no_expand))
+    if (!HasStyle(ViewStyle::no_expand))
         m_list->BuildExpandedRowTemplate(m_templates);
 }
 
 void CZriListViewCore::FillCaptions()
 {
-    if (!HasStyle(ListViewStyle::no_column_header))
+    if (!HasStyle(ViewStyle::no_column_header))
         m_header->FillHeader(m_data);
     m_statusBar->SetItemCount(m_list->RowCount());
     Relayout();
@@ -142,7 +136,7 @@ void CZriListViewCore::Refresh()
 
 void CZriListViewCore::OnHeaderCaptionClick(int32_t column)
 {
-    if (!HasStyle(ListViewStyle::no_sort_header))
+    if (!HasStyle(ViewStyle::no_sort_header))
         SortBy(column, column == m_sortColumn && !m_sortDescending);
     FocusList();
 }
@@ -163,7 +157,7 @@ void CZriListViewCore::SetSortColumn(int32_t column)
 {
     using enum ListViewHeaderCtrl::SortMark;
     m_header->SetSortMark(std::exchange(m_sortColumn, column), None);
-    if (!HasStyle(ListViewStyle::no_sort_header))
+    if (!HasStyle(ViewStyle::no_sort_header))
         m_header->SetSortMark(column, m_sortDescending ? Descending : Ascending);
 }
 
@@ -201,17 +195,17 @@ void CZriListViewCore::OnColumnResizeTracking(int32_t column, LONG x)
 
 bool CZriListViewCore::OnRowClick(int32_t row, const RowInput& /*input*/)
 {
-    return HasStyle(ListViewStyle::expand_on_click) && ExpandRow(row);
+    return HasStyle(ViewStyle::expand_on_click) && ExpandRow(row);
 }
 
 bool CZriListViewCore::OnRowDoubleClick(int32_t row, const RowInput& /*input*/)
 {
-    return !HasStyle(ListViewStyle::expand_on_click) && ExpandRow(row);
+    return !HasStyle(ViewStyle::expand_on_click) && ExpandRow(row);
 }
 
 bool CZriListViewCore::ExpandRow(int32_t row)
 {
-    const bool expanded = !HasStyle(ListViewStyle::no_expand) && m_list->ExpandRow(row);
+    const bool expanded = !HasStyle(ViewStyle::no_expand) && m_list->ExpandRow(row);
     Relayout();
     return expanded;
 }
@@ -235,15 +229,15 @@ void CZriListViewCore::Relayout()
 {
     if (IsRectEmpty(&m_area))
         return;
-    const bool hasHeader = !HasStyle(ListViewStyle::no_column_header);
-    const bool hasStatusBar = !HasStyle(ListViewStyle::no_status_bar);
+    const bool hasHeader = !HasStyle(ViewStyle::no_column_header);
+    const bool hasStatusBar = !HasStyle(ViewStyle::no_status_bar);
     const auto [left, top, right, bottom] = m_area;
     const LONG listTop = std::min(top + m_header->ContentHeight(), bottom);
     const LONG listBottom = std::max(bottom - (hasStatusBar ? m_statusBar->ContentHeight() : 0), listTop);
-    place_window(*m_statusBar, {left, listBottom, right, bottom}, hasStatusBar);
-    place_window(*m_list, {left, listTop, right, listBottom}, true);
+    place_view_window(*m_statusBar, {left, listBottom, right, bottom}, hasStatusBar);
+    place_view_window(*m_list, {left, listTop, right, listBottom}, true);
     m_header->SetContentWidth(m_list->ContentWidth());
-    place_window(*m_header, {left, top, right, listTop}, hasHeader);
+    place_view_window(*m_header, {left, top, right, listTop}, hasHeader);
     RedrawAll();
 }
 

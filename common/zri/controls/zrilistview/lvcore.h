@@ -8,6 +8,7 @@
 
 #include "common/zri/controls/zrilistview/lvdataprovider.h"
 #include "common/zri/controls/zrilistview/lvtemplates.h"
+#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "platform/messages.h"
 
 #include <array>
@@ -17,16 +18,6 @@ namespace ZRILibrary {
 class CZriListCtrl;
 class ListViewHeaderCtrl;
 class ListViewStatusBarCtrl;
-
-namespace ListViewStyle {
-constexpr uint32_t sort_ascending = 0x10;
-constexpr uint32_t sort_descending = 0x20;
-constexpr uint32_t expand_on_click = 0x40; // otherwise a double click expands a row
-constexpr uint32_t no_expand = 0x200;
-constexpr uint32_t no_status_bar = 0x400;
-constexpr uint32_t no_column_header = 0x4000;
-constexpr uint32_t no_sort_header = 0x8000;
-} // namespace ListViewStyle
 
 // Reads a list such as "NOEXPAND, NOSTATUSBAR". Returns false, and leaves the flags alone, when it names nothing.
 bool list_view_style_names(std::wstring_view text, uint32_t& flags);
@@ -102,6 +93,7 @@ public:
     {
     }
     virtual void OnListMessage(WPARAM /*argument*/) {}
+    virtual bool ShowsCells(const HVNodePtr& /*node*/) const { return true; } // other rows do not widen a column
 
 protected:
     void SetSortColumn(int32_t column); // moves the mark, and sorts nothing

@@ -1,12 +1,10 @@
 #include "common/zri/controls/zrilistview/lvdataprovider.h"
 
-#include "common/zri/controls/zrilistview/lvtemplatesource.h"
 #include "common/zri/markup/attributes.h"
 #include "general/datalayer/errornodes.h"
 #include "platform/text.h"
 
 #include <numeric>
-
 #include <utility>
 
 namespace ZRILibrary {
@@ -19,8 +17,8 @@ LVCaptionData read_caption(const HVNodePtr& node)
 {
     return {.attrName = get_string_attribute(node, L"attrname"),
             .displayName = node.GetStringAttributeOrDefault(L"displayname", node.GetName()),
-            .hidden = read_bool_property(node, L"hidden"),
-            .showImage = read_bool_property(node, L"showimg")};
+            .hidden = get_bool_attribute(node, L"hidden"),
+            .showImage = get_bool_attribute(node, L"showimg")};
 }
 
 // The source is copied first, because it may lie below the target.
@@ -87,18 +85,20 @@ int32_t CListViewDataProvider::FindColumn(const std::wstring& attributeName) con
 
 // --- Cells
 
-LVCellData CListViewDataProvider::ReadCell(const HVNodePtr& node, const std::wstring& attributeName, bool withImage)
+std::wstring CListViewDataProvider::GetCellText(const HVNodePtr& node, const LVCaptionData& caption)
 {
-    if (attributeName.empty())
-        return {};
-    return {.text = get_string_attribute(node, attributeName),
-            .image = withImage ? get_string_attribute(node, attributeName + L"_imgname") : std::wstring()};
+    return caption.attrName.empty() ? std::wstring() : get_string_attribute(node, caption.attrName);
+}
+
+std::wstring CListViewDataProvider::GetCellImage(const HVNodePtr& node, const LVCaptionData& caption)
+{
+    return caption.showImage ? get_string_attribute(node, caption.attrName + L"_imgname") : std::wstring();
 }
 
 LVCellData CListViewDataProvider::GetCellData(int32_t column, const HVNodePtr& node) const
 {
     const LVCaptionData caption = GetCaptionData(column);
-    return ReadCell(node, caption.attrName, caption.showImage);
+    return {.text = GetCellText(node, caption), .image = GetCellImage(node, caption)};
 }
 
 // --- Rows
@@ -143,7 +143,7 @@ HVNodePtr CListViewDataProvider::GetDataNodeByRowIndex(int32_t row) const
 
 std::wstring CListViewDataProvider::GetSortText(const HVNodePtr& node, int32_t column) const
 {
-    return ReadCell(node, GetCaptionData(column).attrName, false).text;
+    return GetCellText(node, GetCaptionData(column));
 }
 
 bool CListViewDataProvider::Sort(int32_t column, bool descending)

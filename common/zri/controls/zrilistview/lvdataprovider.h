@@ -95,7 +95,8 @@ protected:
     // Returns the order of the rows, given all data indices in sorted order.
     virtual Order ArrangeRows(Order sorted) const { return sorted; }
 
-    static LVCellData ReadCell(const HVNodePtr& node, const std::wstring& attributeName, bool withImage);
+    static std::wstring GetCellText(const HVNodePtr& node, const LVCaptionData& caption);
+    static std::wstring GetCellImage(const HVNodePtr& node, const LVCaptionData& caption);
 
     mutable std::recursive_mutex m_lock;
     HVNodePtr m_dataNode;

@@ -1,5 +1,6 @@
 #include "common/zri/controls/zrilistview/lvheaderctrl.h"
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
 #include "common/zri/graphics/primitives.h"
@@ -224,7 +225,7 @@ int ListViewHeaderCtrl::fire_onclickrevoked(const ItemPtr& item)
 BOOL ListViewHeaderCtrl::PreTranslateMessage(MSG* message)
 {
     const bool isEscape = message->message == WM_KEYDOWN && message->wParam == VK_ESCAPE;
-    if (isEscape && m_draggedDelimiter && !IsHeld(VK_CONTROL) && !IsHeld(VK_MENU)) {
+    if (isEscape && m_draggedDelimiter && !is_key_held(VK_CONTROL) && !is_key_held(VK_MENU)) {
         EndDrag();
         ReleaseCapture();
     }

@@ -69,6 +69,17 @@ HVNodePtr LoadNodeFromReference(std::wstring_view reference, const std::wstring&
     }
 }
 
+int ComparePaths(std::wstring_view first, std::wstring_view second, size_t length)
+{
+    first = first.substr(0, length);
+    second = second.substr(0, length);
+    const auto rank = [](wchar_t character) { return character == L'\\' ? -1 : int64_t(character); };
+    const auto order =
+        std::lexicographical_compare_three_way(first.begin(), first.end(), second.begin(), second.end(),
+                                               [&](wchar_t left, wchar_t right) { return rank(left) <=> rank(right); });
+    return int(std::is_gt(order)) - int(std::is_lt(order));
+}
+
 std::wstring template_reference(const HVNodePtr& props, const std::wstring& defaultFile, const ZriLoadContext& context)
 {
     const std::wstring file = StripFileScheme(get_string_attribute(props, L"xml"));
@@ -81,15 +92,6 @@ HVNodePtr read_node_property(const HVNodePtr& props, const std::wstring& name, c
         return child;
     const std::wstring text = get_string_attribute(props, name);
     return text.empty() ? nullptr : LoadNodeFromReference(MakeNodeReference(text, context.documentFolder, name), name);
-}
-
-bool read_bool_property(const HVNodePtr& props, const wchar_t* name)
-{
-    try {
-        return props && props.GetBoolAttributeOr(name, false);
-    } catch (const HRX&) {
-        return false;
-    }
 }
 
 } // namespace ZRILibrary

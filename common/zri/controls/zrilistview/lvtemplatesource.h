@@ -34,12 +34,13 @@ std::wstring MakeNodeReference(std::wstring_view reference, const std::wstring& 
                                const std::wstring& defaultNodePath);
 // Returns a copy of the node; empty when the file cannot be read or has no such node.
 HVNodePtr LoadNodeFromReference(std::wstring_view reference, const std::wstring& defaultNodePath);
+// Compares at most `length` characters, with regard to case. The backslash sorts before every other character, so a
+// node's descendants come before its next sibling. Returns -1, 0 or 1.
+int ComparePaths(std::wstring_view first, std::wstring_view second, size_t length = std::wstring_view::npos);
 
 // The template document that the property "xml" names, beside the layout that is being loaded.
 std::wstring template_reference(const HVNodePtr& props, const std::wstring& defaultFile, const ZriLoadContext& context);
 // The child of that name, else the node that the attribute of that name refers to, else an empty pointer.
 HVNodePtr read_node_property(const HVNodePtr& props, const std::wstring& name, const ZriLoadContext& context);
-// False as well for a value that is no truth value.
-bool read_bool_property(const HVNodePtr& props, const wchar_t* name);
 
 } // namespace ZRILibrary

@@ -29,13 +29,6 @@ ItemPtr find_cell(const ZRItem& line, int32_t column)
                : line.children->find_first([&](const ItemPtr& child) { return column_of_cell(*child) == column; });
 }
 
-void exchange_look(const ItemPtr& item, const ItemPtr& look)
-{
-    item->pressed_item = look;
-    apply_pressed_state_item(item);
-    item->pressed_item.reset();
-}
-
 void press_all(const ZRItem& line, std::wstring_view name, bool on)
 {
     for (const ItemPtr& button : line.children->collect(has_name(std::wstring(name))))
@@ -349,9 +342,11 @@ int32_t CZriListCtrl::MeasureCellExtra(int32_t column) const
     if (!text)
         return 0;
     std::unordered_set<std::wstring> texts; // most columns repeat themselves, and measuring is slow
-    for (int32_t row = 0; row < m_rowCount; ++row)
-        texts.insert(m_data->GetCellData(column, m_data->GetDataNodeByRowIndex(row)).text);
-    int32_t extra = INT32_MIN;
+    for (int32_t row = 0; row < m_rowCount; ++row) {
+        if (const HVNodePtr node = m_data->GetDataNodeByRowIndex(row); m_owner.ShowsCells(node))
+            texts.insert(m_data->GetCellData(column, node).text);
+    }
+    int32_t extra = texts.empty() ? 0 : INT32_MIN;
     for (const std::wstring& each : texts)
         extra = std::max(extra, missing_text_width(*text, each, get_hwnd()));
     return extra;

@@ -1,5 +1,6 @@
 // The current row and the selection of CZriListCtrl, and the mouse and keys that change them.
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
 #include "common/zri/controls/zrilistview/zrilistctrl.h"
 #include "common/zri/graphics/primitives.h"
@@ -39,13 +40,10 @@ void CZriListCtrl::SelectRow(int32_t row, bool bringIntoView)
         BringIntoView(m_currentRow);
 }
 
-// Of a row that is higher than the view, the top is shown.
 void CZriListCtrl::BringIntoView(int32_t row)
 {
-    if (!HasRow(row) || m_viewSize.cy == 0)
-        return;
-    const RECT rect = RowRect(row);
-    SetScrollOffset(0, std::min(std::max(get_scroll_offset().y, rect.bottom - m_viewSize.cy), rect.top));
+    if (HasRow(row))
+        scroll_row_into_view(*this, RowRect(row), m_viewSize.cy);
 }
 
 void CZriListCtrl::GoToRow(int32_t row)
@@ -110,9 +108,9 @@ bool CZriListCtrl::ClickRow(int32_t row, const RowInput& input)
 {
     if (!HasRow(row))
         return false;
-    if (m_multiSelect && IsHeld(VK_CONTROL)) {
+    if (m_multiSelect && is_key_held(VK_CONTROL)) {
         m_selection.ControlClick(row);
-    } else if (m_multiSelect && IsHeld(VK_SHIFT)) {
+    } else if (m_multiSelect && is_key_held(VK_SHIFT)) {
         m_selection.ShiftClick(row);
     } else if (m_multiSelect) {
         m_selection.Click(row);
@@ -135,9 +133,9 @@ BOOL CZriListCtrl::PreTranslateMessage(MSG* message)
 {
     if (message->message != WM_KEYDOWN || GetFocus() != get_hwnd())
         return FALSE;
-    if (IsHeld(VK_CONTROL))
+    if (is_key_held(VK_CONTROL))
         return OnControlKey(message->wParam);
-    return !IsHeld(VK_MENU) && OnNavigationKey(message->wParam);
+    return !is_key_held(VK_MENU) && OnNavigationKey(message->wParam);
 }
 
 bool CZriListCtrl::OnControlKey(WPARAM key)

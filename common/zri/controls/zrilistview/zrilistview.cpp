@@ -3,15 +3,14 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controls/zrilistview/zrilistctrl.h"
-#include "common/zri/zri_async.h"
 #include "common/zri/zri_loader.h"
+#include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_utils.h"
 
 namespace ZRILibrary {
 
 namespace {
 
-constexpr LONG SelectionDelayMilliseconds = 5;
 constexpr int32_t MaximumPlaceholderRows = 100'000;
 constexpr std::wstring_view DeleteButton = L"cmdDelete";
 
@@ -96,7 +95,7 @@ void CZriListViewBase::Build(const HVNodePtr& props)
     OnLayoutLoaded(context);
     *m_templateProvider = CLVTemplateProvider(); // a view that is initialised again has no hidden columns
     m_templateProvider->LoadTemplates(template_reference(props, L"listview.xml", context), context);
-    ListControl().SetMultiSelect(read_bool_property(props, L"multiselect"));
+    ListControl().SetMultiSelect(get_bool_attribute(props, L"multiselect"));
 
     const HVNodePtr rows = props ? props.GetChild(L"rows") : nullptr;
     ListViewLayout layout;
@@ -119,7 +118,7 @@ void CZriListViewBase::Build(const HVNodePtr& props)
     if (column == -1)
         column = m_dataProvider->FindColumn(get_string_attribute(props, L"sort.attrname"));
     const bool hasDirection = props && props.HasAttribute(L"sort.descending");
-    SortBy(column, hasDirection ? read_bool_property(props, L"sort.descending") : SortDescending());
+    SortBy(column, hasDirection ? get_bool_attribute(props, L"sort.descending") : SortDescending());
     StartFill(CZriListCtrl::AllRows);
 }
 
@@ -178,8 +177,8 @@ void CZriListViewBase::show_menu_headers(const ItemPtr& /*headerItem*/)
         if (const ItemPtr entry = menu->find_child(name))
             entry->set_raw_state(ZRItemState::disable, disabled);
     };
-    disableIf(HasStyle(ListViewStyle::no_sort_header), L"item_sort_ascending");
-    disableIf(HasStyle(ListViewStyle::no_sort_header), L"item_sort_descending");
+    disableIf(HasStyle(ViewStyle::no_sort_header), L"item_sort_ascending");
+    disableIf(HasStyle(ViewStyle::no_sort_header), L"item_sort_descending");
     disableIf(Columns().FirstLineCellCount() <= 1, L"item_hide_column");
     hide_popup_item();
     const POINT cursor = get_cursor_pos(get_hwnd());
@@ -223,20 +222,7 @@ void CZriListViewBase::RaiseWithSelectedRow(const wchar_t* signal)
 
 void CZriListViewBase::OnSelectionChanged()
 {
-    AsyncTask(OnUiThread, SelectionDelayMilliseconds, [view = weak_from_this(), change = ++m_selectionCounter] {
-        if (const ControlPtr control = view.lock())
-            static_cast<CZriListViewBase&>(*control).RaiseSelectionChange(change);
-    }).start();
-}
-
-void CZriListViewBase::RaiseSelectionChange(uint32_t change)
-{
-    if (change != m_selectionCounter) {
-        LOG(DBG3, L"    Skip selection changed: " << change);
-        return;
-    }
-    LOG(DBG3, L"    Do selection changed: " << change);
-    RaiseWithSelectedRow(L"list_item_selection_changed");
+    m_selectionSignal.Schedule(*this, [this] { return ListControl().SelectedIndex(); });
 }
 
 bool CZriListViewBase::OnRowDoubleClick(int32_t row, const RowInput& input)
@@ -333,6 +319,11 @@ void CZriListViewBase::hide_popup(bool cancel)
 
 // --- Group rows
 
+LVCellData CZriGroupListView::GroupRowData(const HVNodePtr& node) const
+{
+    return static_cast<const CGroupListViewDataProvider&>(DataProvider()).GetGroupRowData(node);
+}
+
 void CZriGroupListView::OnRowFilled(int32_t /*row*/, const ItemPtr& rowItem, const HVNodePtr& node)
 {
     const ItemPtr group = rowItem->find_child(L"rowitems");
@@ -340,7 +331,7 @@ void CZriGroupListView::OnRowFilled(int32_t /*row*/, const ItemPtr& rowItem, con
     const ItemPtr icon = (group ? group : rowItem)->find_child(L"icon");
     if (!group && !text && !icon)
         return;
-    const LVCellData data = static_cast<const CGroupListViewDataProvider&>(DataProvider()).GetGroupRowData(node);
+    const LVCellData data = GroupRowData(node);
     const bool isGroup = !data.text.empty();
     if (text && isGroup)
         ListControl().set_item_text(text, data.text);

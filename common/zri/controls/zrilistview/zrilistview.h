@@ -67,12 +67,11 @@ protected:
 private:
     void Build(const HVNodePtr& props);
     void BuildColumns(const ListViewLayout& layout, const CellShares& shares);
-    void RaiseSelectionChange(uint32_t change);
     void RaiseWithSelectedRow(const wchar_t* signal);
 
     const std::unique_ptr<CLVTemplateProvider> m_templateProvider;
     const std::unique_ptr<CListViewDataProvider> m_dataProvider;
-    uint32_t m_selectionCounter = 0;
+    SelectionSignal m_selectionSignal;
     int32_t m_headerMenuColumn = -1;
     SignalObject m_signalObject{this, L"CZriListViewBase"};
 };
@@ -90,6 +89,10 @@ public:
     ControlPtr clone() override { return clone_as<CZriGroupListView>(); }
 
     void OnRowFilled(int32_t row, const ItemPtr& rowItem, const HVNodePtr& node) override;
+    bool ShowsCells(const HVNodePtr& node) const override { return GroupRowData(node).text.empty(); }
+
+private:
+    LVCellData GroupRowData(const HVNodePtr& node) const;
 };
 
 } // namespace ZRILibrary

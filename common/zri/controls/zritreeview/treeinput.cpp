@@ -1,5 +1,6 @@
 // What the keyboard and the mouse do in a tree control, and the dragging of its rows.
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 #include "common/zri/items/item_list.h"
 
@@ -28,7 +29,7 @@ BOOL CZriTreeCtrl::PreTranslateMessage(MSG* message)
         return FALSE;
     if (m_cellEditor)
         return TranslateEditorKey(*message);
-    if (GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0)
+    if (is_key_held(VK_CONTROL) || is_key_held(VK_MENU))
         return FALSE;
     if (message->wParam == VK_F2 && m_cellEditItem && m_rows.At(m_currentRow) && m_owner.CanEditRow(m_currentRow))
         BeginCellEdit(m_currentRow, {});

@@ -1,6 +1,7 @@
 // Where the rows of a tree control lie, and which of them have items.
 
 #include "common/zri/controlcore/scrollbar.h"
+#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/rect_math.h"
@@ -126,14 +127,8 @@ void CZriTreeCtrl::FillRowItem(const ItemPtr& item, const TreeRowData& row)
 
 void CZriTreeCtrl::EnsureRowVisible(int32_t row)
 {
-    const TreeRowData* const data = m_rows.At(row);
-    const LONG viewHeight = rect_height(m_scroll.view_rect);
-    if (!data || viewHeight <= 0)
-        return;
-    const POINT offset = get_scroll_offset();
-    const LONG top = std::min(std::max(offset.y, data->rect.bottom - viewHeight), data->rect.top);
-    if (top != offset.y)
-        SetScrollOffset(offset.x, top);
+    if (const TreeRowData* const data = m_rows.At(row))
+        scroll_row_into_view(*this, data->rect, rect_height(m_scroll.view_rect));
 }
 
 } // namespace ZRILibrary

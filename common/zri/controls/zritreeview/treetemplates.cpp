@@ -1,5 +1,6 @@
 #include "common/zri/controls/zritreeview/treetemplates.h"
 
+#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/layouts/rect_math.h"
 #include "common/zri/zri_utils.h"
 
@@ -115,9 +116,7 @@ void TreeRowFactory::SwapSelectionLook()
 {
     if (!m_selected)
         return;
-    m_selected->pressed_item = m_selectionLook;
-    apply_pressed_state_item(m_selected);
-    m_selected->pressed_item.reset();
+    exchange_look(m_selected, m_selectionLook);
     apply_item_state(m_selected);
 }
 

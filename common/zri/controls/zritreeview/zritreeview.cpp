@@ -3,6 +3,7 @@
 #include "common/zri/controls/zritreeview/zritreeview.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "common/zri/controls/zrilistview/lvstatusbar.h"
 #include "common/zri/markup/attributes.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zritem.h"
@@ -11,11 +12,9 @@ namespace ZRILibrary {
 
 namespace {
 
-constexpr UINT WM_REPORT_SELECTION = WM_USER + 130;
-
 constexpr FlagName StyleNames[] = {
-    {L"EXPANDONCLICK", TreeViewStyle::ExpandOnClick},
-    {L"NOSTATUSBAR", TreeViewStyle::NoStatusBar},
+    {L"EXPANDONCLICK", ViewStyle::expand_on_click},
+    {L"NOSTATUSBAR", ViewStyle::no_status_bar},
 };
 
 } // namespace
@@ -35,7 +34,7 @@ bool ZRITreeView::on_init()
     uint32_t styles = 0;
     read_flags_attribute(properties, L"styles", tree_view_style_names, styles);
     m_templates.LoadTemplates(template_reference(properties, L"treeview.xml", context), context);
-    m_data.SetShowRoot(get_int_attribute(properties, L"show_root") != 0);
+    m_data.SetShowRoot(get_bool_attribute(properties, L"show_root"));
     if (!m_data.GetDataNode())
         m_data.SetDataNode(read_node_property(properties, L"data_root", context));
 
@@ -57,7 +56,6 @@ bool ZRITreeView::on_free()
 {
     SetProviders(nullptr, nullptr);
     DestroyWindows();
-    m_selectionUnreported = false;
     return ZriControlWindow::on_free();
 }
 
@@ -77,17 +75,18 @@ std::wstring ZRITreeView::GetStringValue()
 BOOL ZRITreeView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                        DWORD map)
 {
-    if (message == WM_WINDOWPOSCHANGED)
+    if (message == WM_WINDOWPOSCHANGED) {
         SetRect(get_client_rect());
-    else if (message == WM_ENABLE)
+    } else if (message == WM_ENABLE) {
         EnableWindow(TreeCtrl()->get_hwnd(), wParam != 0);
+        EnableWindow(StatusBar().get_hwnd(), wParam != 0);
+    }
 
     MessageMap handlers(*this, message, result);
     handlers.On(WM_KEYDOWN, [&] {
         MSG key{window, message, wParam, lParam, 0, {}};
         return LRESULT(bool(PreTranslateMessage(&key)));
     });
-    handlers.On(WM_REPORT_SELECTION, [&] { ReportSelection(); });
     if (handlers.Handled() || ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map))
         return TRUE;
     if (message == WM_SETFOCUS)
@@ -95,17 +94,9 @@ BOOL ZRITreeView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam,
     return FALSE;
 }
 
-// A drop changes the current row several times. Only the last change is reported, with the row's final number.
 void ZRITreeView::OnCurrentItemChanged()
 {
-    if (!m_selectionUnreported)
-        m_selectionUnreported = bool(PostMessageW(get_hwnd(), WM_REPORT_SELECTION, 0, 0));
-}
-
-void ZRITreeView::ReportSelection()
-{
-    m_selectionUnreported = false;
-    zri::signals::emit_signal(this, L"list_item_selection_changed", TreeCtrl()->GetCurrentRow());
+    m_selectionSignal.Schedule(*this, [this] { return TreeCtrl()->GetCurrentRow(); });
 }
 
 bool ZRITreeView::OnRowDoubleClick(int32_t row)

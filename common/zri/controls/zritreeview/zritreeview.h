@@ -56,11 +56,9 @@ public:
     void OnKey(int32_t virtualKey) override;
 
 private:
-    void ReportSelection();
-
     TreeViewTemplateProvider m_templates;
     TreeViewDataProvider m_data;
-    bool m_selectionUnreported = false;
+    SelectionSignal m_selectionSignal;
 };
 
 } // namespace ZRILibrary

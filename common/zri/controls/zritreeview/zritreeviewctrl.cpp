@@ -6,17 +6,6 @@
 
 namespace ZRILibrary {
 
-namespace {
-
-void place_window(const ZriControlBase& control, const RECT& rect)
-{
-    if (control.is_window())
-        SetWindowPos(control.get_hwnd(), nullptr, rect.left, rect.top, rect_width(rect), rect_height(rect),
-                     SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
-}
-
-} // namespace
-
 CZriTreeViewCtrl::CZriTreeViewCtrl()
     : m_treeCtrl(std::make_shared<CZriTreeCtrl>(*this))
     , m_statusBar(std::make_shared<ListViewStatusBarCtrl>())
@@ -89,8 +78,8 @@ void CZriTreeViewCtrl::Layout()
     if (IsRectEmpty(&m_area))
         return;
     const LONG border = std::min(m_area.top + (HasStatusBar() ? m_statusBar->ContentHeight() : 0), m_area.bottom);
-    place_window(*m_statusBar, {m_area.left, m_area.top, m_area.right, border});
-    place_window(*m_treeCtrl, {m_area.left, border, m_area.right, m_area.bottom});
+    place_view_window(*m_statusBar, {m_area.left, m_area.top, m_area.right, border}, HasStatusBar());
+    place_view_window(*m_treeCtrl, {m_area.left, border, m_area.right, m_area.bottom}, true);
     Invalidate();
 }
 
@@ -146,12 +135,12 @@ bool CZriTreeViewCtrl::RefreshRow(int32_t row)
 
 bool CZriTreeViewCtrl::OnRowClick(int32_t row)
 {
-    return (m_flags & TreeViewStyle::ExpandOnClick) && ToggleRow(row);
+    return (m_flags & ViewStyle::expand_on_click) && ToggleRow(row);
 }
 
 bool CZriTreeViewCtrl::OnRowDoubleClick(int32_t row)
 {
-    return !(m_flags & TreeViewStyle::ExpandOnClick) && ToggleRow(row);
+    return !(m_flags & ViewStyle::expand_on_click) && ToggleRow(row);
 }
 
 bool CZriTreeViewCtrl::ToggleRow(int32_t row)
@@ -221,8 +210,10 @@ bool CZriTreeViewCtrl::RowItemCanDrop(const HVNodePtr& source, const HVNodePtr& 
         LOG(DBG3, L"unknown Source or Taget");
         return false;
     }
-    // A moved node keeps its name, which is taken in its present parent and may be in others.
-    return !(move && target.GetChild(source.GetName())) && !lies_in_subtree(target, source);
+    if (move && ComparePaths(source.GetParent().GetFullPath(), target.GetFullPath()) == 0)
+        return false;
+    const bool nameIsTaken = move && target.GetChild(source.GetName()); // a moved node keeps its name
+    return !nameIsTaken && !lies_in_subtree(target, source);
 }
 
 bool CZriTreeViewCtrl::OnRowItemCopyPaste(const HVNodePtr& source, int32_t targetRow, bool move)

@@ -4,16 +4,12 @@
 //
 // Set it up in this order: CreateWindows, SetProviders, Load, ApplyTemplates, SetFlags, Refill.
 
+#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 
 namespace ZRILibrary {
 
 class ListViewStatusBarCtrl;
-
-namespace TreeViewStyle {
-constexpr uint32_t ExpandOnClick = 0x40; // else a double click expands and collapses
-constexpr uint32_t NoStatusBar = 0x400;
-} // namespace TreeViewStyle
 
 class CZriTreeViewCtrl : public IZriTreeCtrlOwner {
 public:
@@ -68,7 +64,7 @@ public:
     virtual bool OnRowItemCopyPaste(const HVNodePtr& source, int32_t targetRow, bool move);
 
 private:
-    bool HasStatusBar() const { return !(m_flags & TreeViewStyle::NoStatusBar); }
+    bool HasStatusBar() const { return !(m_flags & ViewStyle::no_status_bar); }
     void Layout();
     void UpdateItemCount();
     int32_t RevealNode(const HVNodePtr& node);

@@ -1,0 +1,54 @@
+#include "common/zri/controls/zrilistview/viewsupport.h"
+
+#include "common/errorhandling/log.h"
+#include "common/zri/zri_async.h"
+#include "common/zri/zri_control.h"
+#include "common/zri/zri_utils.h"
+
+namespace ZRILibrary {
+
+namespace {
+
+constexpr LONG SelectionDelayMilliseconds = 5;
+
+} // namespace
+
+void SelectionSignal::Schedule(ZriControlBase& view, std::function<int32_t()> currentRow)
+{
+    auto raise = [this, weakView = view.weak_from_this(), change = ++m_latestChange, row = std::move(currentRow)] {
+        const ControlPtr sender = weakView.lock();
+        if (!sender)
+            return;
+        if (change != m_latestChange) {
+            LOG(DBG3, L"    Skip selection changed: " << change);
+            return;
+        }
+        LOG(DBG3, L"    Do selection changed: " << change);
+        zri::signals::emit_signal<int32_t>(sender.get(), L"list_item_selection_changed", row());
+    };
+    AsyncTask(OnUiThread, SelectionDelayMilliseconds, std::move(raise)).start();
+}
+
+void place_view_window(const ZriControlBase& control, const RECT& rect, bool shown)
+{
+    if (control.is_window())
+        SetWindowPos(control.get_hwnd(), nullptr, rect.left, rect.top, rect_width(rect), rect_height(rect),
+                     SWP_NOZORDER | SWP_NOACTIVATE | (shown ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+}
+
+void scroll_row_into_view(ZriControlBase& control, const RECT& row, LONG viewHeight)
+{
+    const POINT offset = control.get_scroll_offset();
+    const LONG top = std::min(std::max(offset.y, row.bottom - viewHeight), row.top);
+    if (viewHeight > 0 && top != offset.y)
+        control.SetScrollOffset(offset.x, top);
+}
+
+void exchange_look(const ItemPtr& item, const ItemPtr& look)
+{
+    item->pressed_item = look;
+    apply_pressed_state_item(item);
+    item->pressed_item.reset();
+}
+
+} // namespace ZRILibrary
