@@ -91,7 +91,6 @@ public:
     void TranslateTransform(float dx, float dy);
     void RotateTransform(float degrees); // clockwise
     void ScaleTransform(float sx, float sy);
-    void ResetTransform();
 
 private:
     void Prepend(double m11, double m12, double m21, double m22, double dx, double dy);
@@ -129,8 +128,6 @@ class Graphics {
 public:
     explicit Graphics(HDC context) : m_context(context) {}
 
-    bool IsValid() const; // the context is one to draw on
-    HDC GetHDC() const { return m_context; }
     void SetSmoothingMode(SmoothingMode mode) { m_smoothing = mode; }
 
     // A pen of width 1 on (0, 0, 9, 9) covers the pixels 0 and 9: width and height count from line to line.
@@ -140,7 +137,6 @@ public:
     void FillEllipse(const Brush& brush, const RectF& rectangle);
     void FillPath(const Brush& brush, const GraphicsPath& path);
 
-    void DrawImage(const CImage& image, float x, float y);                      // at its natural size
     void DrawImage(const CImage& image, const RectF& target, BYTE alpha = 255); // stretched, smoothly
 
     // From the top left corner of the rectangle, broken between words, cut at its edges.

@@ -33,7 +33,6 @@ public:
     HBITMAP GetBitmap() const { return m_bitmap; }
     int GetWidth() const;
     int GetHeight() const;
-    int GetBPP() const; // 32, or 0 without a picture
     COLORREF GetPixel(int x, int y) const;
 
     // A context that draws on the picture, until ReleaseDC.

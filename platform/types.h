@@ -17,19 +17,13 @@ using BYTE = uint8_t;
 using WORD = uint16_t;
 using DWORD = uint32_t;
 using UINT = uint32_t;
-using INT = int32_t;
 using LONG = int32_t;
 using ULONG = uint32_t;
-using LONGLONG = int64_t;
-using ULONGLONG = uint64_t;
 using LANGID = uint16_t;
 using ATOM = uint16_t;
 
-using INT_PTR = intptr_t;
 using UINT_PTR = uintptr_t;
 using LONG_PTR = intptr_t;
-using ULONG_PTR = uintptr_t;
-using DWORD_PTR = uintptr_t;
 
 constexpr BOOL FALSE = 0;
 constexpr BOOL TRUE = 1;

@@ -32,7 +32,6 @@ constexpr BOOL EqualRect(const RECT* left, const RECT* right)
 }
 
 BOOL SetRect(RECT* rect, int left, int top, int right, int bottom);
-BOOL SetRectEmpty(RECT* rect);
 BOOL OffsetRect(RECT* rect, int dx, int dy);
 BOOL InflateRect(RECT* rect, int dx, int dy);
 // FALSE, and an empty result, when the two have nothing in common.
@@ -300,7 +299,6 @@ HWND GetCapture();
 HWND SetCapture(HWND window);
 BOOL ReleaseCapture();
 
-constexpr DWORD TME_HOVER = 0x00000001;
 constexpr DWORD TME_LEAVE = 0x00000002;
 constexpr DWORD TME_NONCLIENT = 0x00000010;
 constexpr DWORD TME_QUERY = 0x40000000; // fills the structure with what is armed
@@ -409,7 +407,6 @@ constexpr UINT RDW_ERASENOW = 0x0200;
 constexpr UINT RDW_FRAME = 0x0400; // WM_NCPAINT too
 BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 
-constexpr LPARAM PRF_CHECKVISIBLE = 0x01; // lParam of WM_PRINT
 constexpr LPARAM PRF_NONCLIENT = 0x02;
 constexpr LPARAM PRF_CLIENT = 0x04;
 constexpr LPARAM PRF_ERASEBKGND = 0x08;
@@ -428,13 +425,11 @@ constexpr int SB_THUMBPOSITION = 4;
 constexpr int SB_THUMBTRACK = 5;
 constexpr int SB_TOP = 6;
 constexpr int SB_BOTTOM = 7;
-constexpr int SB_ENDSCROLL = 8;
 
 constexpr UINT SIF_RANGE = 0x01;
 constexpr UINT SIF_PAGE = 0x02;
 constexpr UINT SIF_POS = 0x04;
 constexpr UINT SIF_TRACKPOS = 0x10;
-constexpr UINT SIF_ALL = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_TRACKPOS;
 struct SCROLLINFO {
     UINT cbSize;
     UINT fMask;

@@ -24,12 +24,6 @@ RegistryKey::RegistryKey(RegistryKey&& other) noexcept : m_key(std::exchange(oth
 {
 }
 
-RegistryKey& RegistryKey::operator=(RegistryKey&& other) noexcept
-{
-    std::swap(m_key, other.m_key);
-    return *this;
-}
-
 RegistryKey::~RegistryKey()
 {
     Close();

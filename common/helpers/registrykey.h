@@ -15,7 +15,6 @@ public:
     static RegistryKey Create(std::wstring fullPath, DWORD access); // opens the key when it exists
 
     RegistryKey(RegistryKey&& other) noexcept;
-    RegistryKey& operator=(RegistryKey&& other) noexcept;
     ~RegistryKey();
 
     // A value of any length; the empty name is the key's default value.

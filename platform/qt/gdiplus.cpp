@@ -117,16 +117,6 @@ void TextureBrush::ScaleTransform(float sx, float sy)
     Prepend(double(sx), 0, 0, double(sy), 0, 0);
 }
 
-void TextureBrush::ResetTransform()
-{
-    m_matrix = {1, 0, 0, 1, 0, 0};
-}
-
-bool Graphics::IsValid() const
-{
-    return FindContext(m_context) != nullptr;
-}
-
 void Graphics::DrawRectangle(const Pen& pen, const RectF& rectangle)
 {
     const DrawingContextPtr context = FindContext(m_context);
@@ -171,11 +161,6 @@ void Graphics::FillPath(const Brush& brush, const GraphicsPath& path)
     PainterScope painter(*context, m_smoothing);
     Brush::Target target{*painter, path.GetShape().path};
     brush.Fill(target);
-}
-
-void Graphics::DrawImage(const CImage& image, float x, float y)
-{
-    DrawImage(image, {x, y, float(image.GetWidth()), float(image.GetHeight())});
 }
 
 void Graphics::DrawImage(const CImage& image, const RectF& target, BYTE alpha)

@@ -8,12 +8,14 @@ using namespace QtLayer;
 
 namespace {
 
+constexpr char PngSignature[] = "\x89PNG";
+
 bool IsDoubleDensityPng(const QByteArray& file, const QImage& image)
 {
     constexpr double MetersPerInch = 0.0254;
     constexpr int DoubleDensity = 192;
     // Without the chunk pHYs an image reports the density of the screen, which may be 192 dpi too.
-    return file.startsWith("\x89PNG") && file.contains("pHYs") &&
+    return file.startsWith(PngSignature) && file.contains("pHYs") &&
            qRound(image.dotsPerMeterX() * MetersPerInch) == DoubleDensity &&
            qRound(image.dotsPerMeterY() * MetersPerInch) == DoubleDensity;
 }
@@ -33,7 +35,8 @@ QImage PremultiplyRoundingDown(QImage image)
 QImage Decode(std::span<const std::byte> file, DWORD flags)
 {
     const auto bytes = QByteArray::fromRawData(reinterpret_cast<const char*>(file.data()), qsizetype(file.size()));
-    QImage image = QImage::fromData(bytes);
+    // Without a format, Qt loads all its plug-ins to ask them.
+    QImage image = QImage::fromData(bytes, bytes.startsWith(PngSignature) ? "PNG" : nullptr);
     image.setDevicePixelRatio(IsDoubleDensityPng(bytes, image) ? 2 : 1);
     if (!image.hasAlphaChannel())
         return image.convertToFormat(QImage::Format_RGB32);
@@ -118,11 +121,6 @@ int CImage::GetHeight() const
 {
     const auto surface = SurfaceOf(m_bitmap);
     return surface ? surface->Area().height() : 0;
-}
-
-int CImage::GetBPP() const
-{
-    return SurfaceOf(m_bitmap) ? 32 : 0;
 }
 
 COLORREF CImage::GetPixel(int x, int y) const

@@ -8,11 +8,6 @@ BOOL SetRect(RECT* rect, int left, int top, int right, int bottom)
     return TRUE;
 }
 
-BOOL SetRectEmpty(RECT* rect)
-{
-    return SetRect(rect, 0, 0, 0, 0);
-}
-
 BOOL OffsetRect(RECT* rect, int dx, int dy)
 {
     return SetRect(rect, rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy);

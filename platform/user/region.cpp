@@ -26,12 +26,6 @@ void Region::Add(const RECT& rect)
         m_rects = {Bounds()};
 }
 
-void Region::Add(const Region& other)
-{
-    for (const RECT& rect : std::vector<RECT>(other.m_rects))
-        Add(rect);
-}
-
 // Each rectangle falls apart into what lies above, below, left and right of the hole.
 void Region::Subtract(const RECT& hole)
 {
@@ -56,12 +50,6 @@ void Region::Intersect(const RECT& limit)
         const RECT whole = rect;
         return !IntersectRect(&rect, &whole, &limit);
     });
-}
-
-void Region::Offset(int dx, int dy)
-{
-    for (RECT& rect : m_rects)
-        OffsetRect(&rect, dx, dy);
 }
 
 RECT Region::Bounds() const

@@ -12,10 +12,8 @@ public:
     explicit Region(const RECT& rect) { Add(rect); }
 
     void Add(const RECT& rect);
-    void Add(const Region& other);
     void Subtract(const RECT& rect);
     void Intersect(const RECT& rect);
-    void Offset(int dx, int dy);
     void Clear() { m_rects.clear(); }
 
     bool IsEmpty() const { return m_rects.empty(); }

@@ -101,7 +101,6 @@ TEST(Images, LoadedPicturesBlendByTheirAlpha)
     ASSERT_EQ(image.Load(std::as_bytes(std::span(TwoPixelPng))), S_OK);
     EXPECT_EQ(image.GetWidth(), 2);
     EXPECT_EQ(image.GetHeight(), 1);
-    EXPECT_EQ(image.GetBPP(), 32);
     Canvas canvas(4, 4);
     image.Draw(canvas.Context(), {1, 1, 3, 2}, {0, 0, 2, 1});
     EXPECT_EQ(canvas.Pixel(1, 1), Red);

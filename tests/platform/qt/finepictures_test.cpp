@@ -58,7 +58,10 @@ TEST(DoubleDensity, EveryWayOfDrawingIsSharpAtEveryScale)
         {"BitBlt", [&](HDC target) { BitBlt(target, 0, 0, Size, Size, image.GetDC(), 0, 0, SRCCOPY); }},
         {"TransparentBlt",
          [&](HDC target) { TransparentBlt(target, 0, 0, Size, Size, image.GetDC(), 0, 0, Size, Size, Red); }},
-        {"DrawImage", [&](HDC target) { Gdiplus::Graphics(target).DrawImage(image, 0, 0); }},
+        {"DrawImage",
+         [&](HDC target) {
+             Gdiplus::Graphics(target).DrawImage(image, {0, 0, Size, Size});
+         }},
         {"brush", [&](HDC target) { fillWithBrush(target, 0); }},
         {"turned", [&](HDC target) { fillWithBrush(target, 90); }},
     };

@@ -31,7 +31,6 @@ TEST(Gdiplus, DrawsWithTheStateOfTheDeviceContext)
     // The plain functions find the context as they left it.
     Fill(canvas.Context(), {0, 0, 2, 2}, Blue);
     EXPECT_EQ(canvas.Pixel(10, 10), Blue);
-    EXPECT_FALSE(Graphics(nullptr).IsValid());
 }
 
 TEST(Gdiplus, OutlinesCountFromLineToLine)
@@ -67,9 +66,9 @@ TEST(Gdiplus, ATurnedPictureStaysInsideItsOwnEdges)
     EXPECT_EQ(canvas.Pixel(20, 22), Green);
 
     canvas.Clear();
-    brush.ResetTransform();
-    brush.ScaleTransform(2, 2);
-    graphics.FillRectangle(brush, {0, 0, 30, 15});
+    TextureBrush doubled(image);
+    doubled.ScaleTransform(2, 2);
+    graphics.FillRectangle(doubled, {0, 0, 30, 15});
     EXPECT_EQ(Text(canvas.Drawn()), "0,0,30,15") << "only the area is filled";
 
     canvas.Clear();
@@ -82,7 +81,7 @@ TEST(Gdiplus, PicturesStretchWithAlpha)
     const CImage image = TwoColours(20, 10);
     Canvas canvas(40, 40);
     Graphics graphics(canvas.Context());
-    graphics.DrawImage(image, 3, 4);
+    graphics.DrawImage(image, {3, 4, 20, 10});
     EXPECT_EQ(Text(canvas.Drawn()), "3,4,23,14");
     canvas.Clear();
     graphics.DrawImage(image, {0, 0, 40, 40}, 128);
