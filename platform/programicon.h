@@ -4,4 +4,4 @@
 #include <cstddef>
 #include <span>
 
-void SetProgramIcon(std::span<const std::byte> pictureFile);
+void SetProgramIcon(std::span<const std::byte> pngFile);

@@ -63,10 +63,10 @@ bool HasDisplay()
 
 } // namespace QtLayer
 
-void SetProgramIcon(std::span<const std::byte> pictureFile)
+void SetProgramIcon(std::span<const std::byte> pngFile)
 {
     QtLayer::EnsureQtApplication();
     QPixmap picture;
-    if (picture.loadFromData(reinterpret_cast<const uchar*>(pictureFile.data()), uint(pictureFile.size())))
+    if (picture.loadFromData(reinterpret_cast<const uchar*>(pngFile.data()), uint(pngFile.size()), "PNG"))
         QApplication::setWindowIcon(picture);
 }

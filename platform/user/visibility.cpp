@@ -37,6 +37,7 @@ void Hide(const WindowPtr& window)
     ShowAgain(*window);
     NoteChangeBelowPointer(*window);
     window->style &= ~WS_VISIBLE;
+    window->pixels.reset(); // Show has it repainted
     if (window->native)
         window->native->Hide();
     ReleaseInput(*window);

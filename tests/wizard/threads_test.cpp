@@ -28,6 +28,13 @@ protected:
     {
         return WaitFor([&] { return !m_download.IsInProgress(); });
     }
+    void Discard()
+    {
+        m_download.Discard();
+        std::optional<HRES> result;
+        ASSERT_TRUE(WaitFor([&] { return (result = m_download.TakeDiscardResult()).has_value(); }));
+        EXPECT_TRUE(result->Succeeded());
+    }
     PreloadResult Preload(DownloadMode mode)
     {
         m_preload.Start(mode);
@@ -48,7 +55,7 @@ TEST_F(WizardThreads, ResumesAfterPauseWithoutFetchingAgain)
     m_download.Start(m_params);
     ASSERT_TRUE(WaitFor([&] { return m_download.GetStatus().DownloadedSize == 3 * FragmentSize; }));
     m_download.Start(m_params); // must not wait for the running one
-    m_download.Pause();
+    m_download.PauseAndWait();
     EXPECT_EQ(m_download.GetStatus().State, DownloadState::Paused);
     EXPECT_EQ(m_download.GetStatus().GetPercent(), 75);
 
@@ -57,7 +64,7 @@ TEST_F(WizardThreads, ResumesAfterPauseWithoutFetchingAgain)
     ASSERT_TRUE(WaitForEnd());
     EXPECT_EQ(m_download.GetImagePath(), PathFromLocal((m_target / "sample.img").string()));
     EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
-    m_download.Discard();
+    Discard();
     EXPECT_TRUE(IsOnlyImageLeft());
 }
 
@@ -67,7 +74,7 @@ TEST_F(WizardThreads, PauseDuringTheListFetchIsNoFailure)
     m_download.Start(m_params);
     while (m_site.CountRequests("*/DownloadList.zip") == 0)
         std::this_thread::sleep_for(1ms);
-    m_download.Pause();
+    m_download.PauseAndWait();
     EXPECT_EQ(m_download.GetStatus().State, DownloadState::Paused);
     EXPECT_FALSE(m_download.GetStatus().Failed);
 }
@@ -81,10 +88,10 @@ TEST_F(WizardThreads, DiscardAtAnyMomentLeavesTheFinishedImageOrNothing)
     };
     for (int round = 0; round < 40; ++round) {
         runBriefly();
-        m_download.Pause();
+        m_download.PauseAndWait();
         if (m_download.GetStatus().State == DownloadState::Paused)
             runBriefly();
-        m_download.Discard();
+        Discard();
         const bool completed = m_download.GetStatus().State == DownloadState::Completed;
         ASSERT_TRUE(completed ? IsOnlyImageLeft() : IsNothingLeft()) << round;
         std::filesystem::remove(m_target / "sample.img");

@@ -2,10 +2,8 @@
 
 #include "platform/shell.h"
 #include "tests/support/argumentrecorder.h"
-#include "tests/wizard/sitefixture.h"
-#include "tests/zri/support/layoutfixture.h"
+#include "tests/wizard/wizardfixture.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
-#include "tools/appliancedownloader/downloaderui/wizard/downloadmanagerwnd.h"
 #include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
 
 #include <QCoreApplication>
@@ -15,80 +13,6 @@ namespace {
 
 using namespace ZRILibrary;
 using testing::HasSubstr;
-
-constexpr wchar_t Yes[] = L"cmd_Yes";
-constexpr wchar_t No[] = L"cmd_No";
-
-class Wizard : public LayoutFixture, protected SiteFixture {
-protected:
-    Wizard() { Launch(); }
-    ~Wizard() override
-    {
-        Close();
-        if (const std::optional<DownloadParams> paused = FindPausedDownload())
-            Forget(*paused);
-    }
-
-    void Launch()
-    {
-        Close();
-        const auto window = std::make_shared<CDownloadManagerWnd>();
-        window->Open();
-        Show(window);
-    }
-
-    bool Shows(const std::wstring& path) const { return Root().can_take_focus(Item(path)); }
-    bool Appears(const std::wstring& path)
-    {
-        return RunUntil([&] { return Shows(path); });
-    }
-    std::wstring Text(const std::wstring& path) const { return Item(path)->get_window_text(); }
-
-    void OpenSettings()
-    {
-        Click(L"virtual_panel");
-        ASSERT_TRUE(Appears(L"settings_page/btn_back"));
-    }
-    void TypeFolder(const std::string& folder)
-    {
-        Click(L"edit");
-        Press("Ctrl+A");
-        Press("Backspace");
-        Type(WideFromUtf8(folder));
-    }
-    void Download(const std::string& folder)
-    {
-        OpenSettings();
-        TypeFolder(folder);
-        Click(L"btn_download");
-    }
-    // The download hangs at 75 %, until the faults are cleared and it is started again.
-    void DownloadMost()
-    {
-        m_site.AddFault(LastFragment, Stall);
-        Download(m_target);
-        ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
-    }
-    void DownloadAndFail()
-    {
-        m_site.AddFault(LastFragment, {Fault::Kind::Status, 503});
-        Download(m_target);
-        ASSERT_TRUE(Appears(L"btn_retry"));
-    }
-    void ClickAndAnswer(const wchar_t* button, const wchar_t* answer)
-    {
-        Later([=, this] { Click(answer); });
-        Click(button);
-    }
-
-private:
-    static void Forget(const DownloadParams& params)
-    {
-        DownloadThread download([] {});
-        download.Start(params);
-        download.Discard();
-    }
-};
 
 TEST_F(Wizard, DownloadsAndOpensTheFolder)
 {
@@ -141,6 +65,7 @@ TEST_F(Wizard, PausesAndResumes)
 {
     DownloadMost();
     Click(L"btn_pause");
+    ASSERT_TRUE(Appears(L"btn_resume"));
     EXPECT_EQ(Text(L"progress_description"), L"Process is paused. Downloaded 3 MB of 4 MB.");
     EXPECT_FALSE(Shows(L"btn_stop"));
     m_site.ClearFaults();
@@ -170,12 +95,12 @@ TEST_F(Wizard, KeepsAnImageThatIsFinishedWhileAQuestionIsOpen)
     SetTransferTimeout(std::chrono::seconds(2)); // the stalled fragment is requested again
     for (const auto& [button, answer] : {std::pair{L"btn_stop", Yes}, {L"btn_close", No}}) {
         DownloadMost();
-        Later([&, reply = answer] {
+        const auto answerLate = [&, reply = answer] {
             m_site.ClearFaults();
             EXPECT_TRUE(RunUntil([&] { return IsOnlyImageLeft(); }));
             Click(reply);
-        });
-        Click(button);
+        };
+        EXPECT_TRUE(WithQuestion([&, name = button] { Click(name); }, answerLate));
         EXPECT_TRUE(IsOnlyImageLeft());
         EXPECT_TRUE(!Root().is_window() || Appears(L"btn_open"));
         std::filesystem::remove(m_target / "sample.img");
@@ -186,11 +111,11 @@ TEST_F(Wizard, KeepsAnImageThatIsFinishedWhileAQuestionIsOpen)
 TEST_F(Wizard, ClosesAsTheUserAnswers)
 {
     DownloadMost();
-    Later([&] {
+    const auto closeAgainAndCancel = [&] {
         SendMessageW(Root().get_hwnd(), WM_CLOSE, 0, 0); // the desktop's close button adds no second question
         Press("Escape");
-    });
-    Click(L"btn_close");
+    };
+    EXPECT_TRUE(WithQuestion([&] { Click(L"btn_close"); }, closeAgainAndCancel));
     ASSERT_TRUE(Root().is_window());
     ClickAndAnswer(L"btn_close", Yes);
     EXPECT_FALSE(Root().is_window());
@@ -201,6 +126,18 @@ TEST_F(Wizard, ClosesAsTheUserAnswers)
     ClickAndAnswer(L"btn_close", No);
     EXPECT_FALSE(Root().is_window());
     EXPECT_TRUE(IsNothingLeft());
+}
+
+TEST_F(Wizard, AQuestionKeepsTheKeyboardWhenTheDownloadFails)
+{
+    DownloadMost();
+    const auto failAndCancel = [&] {
+        const HWND focus = GetFocus();
+        ControlAt<CProgressPage>(L"progress_page").UpdateData({DownloadState::Downloading, 1, 0, true, L"Failed"});
+        EXPECT_EQ(GetFocus(), focus);
+        Click(No);
+    };
+    EXPECT_TRUE(WithQuestion([&] { Click(L"btn_stop"); }, failAndCancel));
 }
 
 TEST_F(Wizard, RetriesAfterAFailure)
@@ -267,6 +204,25 @@ TEST_F(Wizard, AsksForAFolderAndExplainsAnUnusableOne)
     Click(L"btn_download");
     ASSERT_TRUE(Appears(L"btn_open"));
     EXPECT_TRUE(std::filesystem::remove(GetHomeFolder() + "/Downloads/sample.img"));
+}
+
+TEST_F(Wizard, ResumesInARelativeFolderWithAnOddName)
+{
+    const std::string name = "a \"b\" \\ %TEMP% $HOME <&> *? \u00FC\u65E5.";
+    std::filesystem::create_directory(m_target / name);
+    const std::filesystem::path current = std::filesystem::current_path();
+    std::filesystem::current_path(m_target);
+    m_site.AddFault(LastFragment, Stall);
+    Download(name);
+    EXPECT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
+    Close();
+
+    std::filesystem::current_path(current);
+    m_site.ClearFaults();
+    Launch();
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_TRUE(std::filesystem::exists(m_target / name / "sample.img"));
+    EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
 }
 
 TEST_F(Wizard, ScrollsALongListAndRemembersTheChoice)

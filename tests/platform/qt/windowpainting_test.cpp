@@ -99,8 +99,8 @@ TEST_F(WindowPainting, TheBackgroundComesFirstWhenItIsAskedFor)
 TEST_F(WindowPainting, GivesChildWindowsOnlySoMuchMemory)
 {
     const auto createHuge = [&] {
-        return CreateWindowExW(0, L"WindowPaintingTest", nullptr, WS_CHILD | WS_VISIBLE, 0, 0, 8192, 4608, window, nullptr, nullptr,
-                               nullptr);
+        return CreateWindowExW(0, L"WindowPaintingTest", nullptr, WS_CHILD | WS_VISIBLE, 0, 0, 8192, 4608, window,
+                               nullptr, nullptr, nullptr);
     };
     const auto keepsDrawing = [&](HWND child) {
         const HDC context = GetDC(child);

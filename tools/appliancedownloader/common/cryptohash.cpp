@@ -21,7 +21,7 @@ namespace Crypto {
 namespace {
 
 // Small enough to stay in the processor's cache between reading and hashing.
-constexpr uint64_t BlockSize = 0x80000;
+constexpr uint64_t BlockSize = 0x20000;
 
 [[noreturn]] void FailOutOfTurn(const wchar_t* operation, const wchar_t* reason)
 {

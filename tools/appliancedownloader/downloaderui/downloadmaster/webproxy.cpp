@@ -98,6 +98,16 @@ void CWebProxy::InitProxy()
     m_proxies.swap(proxies);
 }
 
+void CWebProxy::EnsureProxy()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        if (m_proxies)
+            return;
+    }
+    InitProxy();
+}
+
 web::web_proxy CWebProxy::GetProxy(const web::uri& address) const
 {
     std::lock_guard lock(m_mutex);

@@ -16,6 +16,8 @@ public:
     // Reads the user's settings again; running transfers keep their proxy. Throws HRX and leaves the proxy
     // unchanged on failure. A front end calls it before its first transfer.
     void InitProxy();
+    // Calls InitProxy unless that has succeeded. Reading the settings may take seconds: never call it on the UI thread.
+    void EnsureProxy();
 
     // The proxy for a request to this address. Connections are direct before the first InitProxy.
     web::web_proxy GetProxy(const web::uri& address) const;

@@ -8,7 +8,6 @@
 #include "platform/programicon.h"
 #include "platform/shell.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 #include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
 #include "tools/appliancedownloader/downloaderui/wizard/selectmodepage.h"
 #include "tools/appliancedownloader/downloaderui/wizard/settingspage.h"
@@ -68,7 +67,6 @@ void CDownloadManagerWnd::Open(const std::wstring& layoutPath)
 bool CDownloadManagerWnd::Init(const std::wstring& layoutPath)
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::Init");
-    CWebProxy::GetInstance()->InitProxy();
     if (!layoutPath.empty())
         return ZriRootWindowBaseImpl::Init(layoutPath);
     if (const std::optional<DownloadParams> paused = FindPausedDownload()) {
@@ -139,13 +137,10 @@ void CDownloadManagerWnd::ShowProgressPage()
 void CDownloadManagerWnd::back_to_settings_page()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::back_to_settings_page");
-    Post(L"show_settings_page");
-    try {
-        if (m_download.GetStatus().Failed)
-            m_download.Discard();
-    } catch (const HRX& error) {
-        LogFailed(L"CDownloadManagerWnd::back_to_settings_page", error);
-    }
+    if (m_download.GetStatus().Failed || m_download.IsDiscarding())
+        m_download.Discard();
+    else
+        Post(L"show_settings_page");
 }
 
 // --- The download
@@ -158,6 +153,11 @@ void CDownloadManagerWnd::on_start_download()
 
 void CDownloadManagerWnd::on_update_progress()
 {
+    if (m_download.IsDiscarding()) {
+        if (const std::optional<HRES> result = m_download.TakeDiscardResult())
+            OnDiscarded(*result);
+        return;
+    }
     // Not IsWindowVisible: the page must also follow a download that ends while the main window is not shown.
     const ItemPtr page = m_progressPage->get_host_item();
     if (is_initialized() && page && page->is_visible())
@@ -181,20 +181,23 @@ void CDownloadManagerWnd::on_stop()
         return;
     LOG(DBG, L"Stopping...");
     m_progressPage->DisableButtoms(true);
-    try {
-        m_download.Discard();
-    } catch (const HRX& error) {
-        LogFailed(L"CDownloadManagerWnd::on_stop", error);
-        message_box_of_kind(FormatEngineErrorText(error), MessageBoxError, {}, true);
-    }
+    m_isStopping = true;
+    m_download.Discard();
+}
+
+void CDownloadManagerWnd::OnDiscarded(const HRES& result)
+{
+    if (std::exchange(m_isStopping, false) && result.Failed())
+        message_box_of_kind(FormatEngineErrorText(result), MessageBoxError, {}, true);
     // The download may have completed while the question was open.
-    if (m_download.GetStatus().State != DownloadState::Completed)
-        Post(L"show_settings_page");
+    Post(m_download.GetStatus().State == DownloadState::Completed ? L"on_update_progress" : L"show_settings_page");
 }
 
 void CDownloadManagerWnd::on_retry()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::on_retry");
+    if (m_download.IsDiscarding())
+        return;
     const DownloadState state = m_download.GetStatus().State;
     if (!CanRetry(state)) {
         back_to_settings_page();
@@ -287,7 +290,7 @@ bool CDownloadManagerWnd::ConfirmClose()
 {
     if (m_isAsking)
         return false;
-    if (m_download.IsInProgress()) {
+    if (m_download.IsInProgress() && !m_download.IsDiscarding()) {
         const DialogResult resumeLater = Ask(StringId::CloseQuestion);
         if (resumeLater == DialogResult::Rejected)
             m_download.Discard();
@@ -298,10 +301,11 @@ bool CDownloadManagerWnd::ConfirmClose()
     return true;
 }
 
+// The window is hidden by now, so the user does not see it wait for the disk.
 void CDownloadManagerWnd::OnDestroy()
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::OnDestroy");
-    m_download.Pause();
+    m_download.PauseAndWait();
     m_settingsPage->WaitStopping();
     PostQuitMessage(1);
 }

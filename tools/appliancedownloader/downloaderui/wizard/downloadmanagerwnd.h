@@ -54,6 +54,7 @@ private:
 
     void ChooseMode(DownloadMode mode);
     void ShowProgressPage();
+    void OnDiscarded(const HRES& result);
     bool ConfirmClose();
     ZRILibrary::DialogResult Ask(UINT questionId);
     void Post(const wchar_t* signal);
@@ -64,5 +65,6 @@ private:
     DownloadParams m_params;
     DownloadThread m_download;
     bool m_isAsking = false;
+    bool m_isStopping = false; // Stop reports files that it could not remove; Back does not
     SignalObject m_signalObject{this, L"CDownloadManagerWnd"};
 };

@@ -1,8 +1,6 @@
 #include "tools/appliancedownloader/downloaderui/wizard/downloadthread.h"
 
-#include "common/errorhandling/errorhandling.h"
-
-#include <utility>
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 namespace {
 
@@ -12,7 +10,7 @@ constexpr std::chrono::milliseconds PollInterval(250);
 
 void DownloadThread::Start(const DownloadParams& params)
 {
-    if (IsInProgress())
+    if (IsInProgress() || m_isDiscarding)
         return;
     if (m_thread.joinable())
         m_thread.join();
@@ -29,20 +27,35 @@ void DownloadThread::Start(const DownloadParams& params)
 
 void DownloadThread::Pause()
 {
-    if (!m_thread.joinable())
-        return;
-    m_job->RequestStop();
-    m_thread.join();
+    if (m_job)
+        m_job->RequestStop();
+}
+
+void DownloadThread::PauseAndWait()
+{
+    Pause();
+    if (m_thread.joinable())
+        m_thread.join();
 }
 
 void DownloadThread::Discard()
 {
-    Pause();
-    if (GetStatus().State == DownloadState::Completed)
+    if (m_isDiscarding)
         return;
-    ChangeStatus([](DownloadStatus& status) { status = {}; });
-    if (const std::unique_ptr<DownloadJob> job = std::exchange(m_job, nullptr))
-        job->Discard();
+    Pause();
+    m_thread = std::thread(&DownloadThread::ProcessDiscard, this, std::move(m_thread));
+    m_isDiscarding = true;
+}
+
+std::optional<HRES> DownloadThread::TakeDiscardResult()
+{
+    if (!m_discardEnded.exchange(false))
+        return std::nullopt;
+    PauseAndWait();
+    m_isDiscarding = false;
+    if (GetStatus().State != DownloadState::Completed)
+        m_job.reset();
+    return m_discardResult;
 }
 
 bool DownloadThread::IsInProgress() const
@@ -69,6 +82,7 @@ void DownloadThread::ProcessDownload()
 {
     TraceScope trace(INFO, L"DownloadThread::ProcessDownload");
     try {
+        CWebProxy::GetInstance()->EnsureProxy();
         switch (m_job->Run(*this, PollInterval)) {
         case DownloadOutcome::Completed:
             LOG(INFO, L"ImageName: " << m_job->GetParams().ResultPath);
@@ -84,6 +98,25 @@ void DownloadThread::ProcessDownload()
     } catch (...) {
         ReportException(L"DownloadThread::ProcessDownload");
     }
+}
+
+void DownloadThread::ProcessDiscard(std::thread download)
+{
+    if (download.joinable())
+        download.join();
+    m_discardResult = S_OK;
+    try {
+        if (GetStatus().State != DownloadState::Completed) {
+            ChangeStatus([](DownloadStatus& status) { status = {}; });
+            if (m_job)
+                m_job->Discard();
+        }
+    } catch (...) {
+        m_discardResult = ReportCurrentException();
+        LogFailed(L"DownloadThread::ProcessDiscard", m_discardResult);
+    }
+    m_discardEnded = true;
+    m_onChange();
 }
 
 void DownloadThread::OnInitialized(const DownloadParams&)

@@ -3,14 +3,16 @@
 //
 //     DownloadThread download([&] { /* post a message; its handler calls GetStatus */ });
 //     download.Start(params);
-//     download.Pause();        // returns when the thread has ended
-//     download.Start(params);  // resumes; retries after a failure
+//     download.Pause();        // the state becomes Paused when the progress is saved
+//     download.Start(params);  // then resumes; retries after a failure
 //
 // One thread owns the object and makes all calls. The download may end at any moment, so Pause and Discard are safe in
-// every state.
+// every state. Neither waits: flushing or deleting a large image takes seconds on a slow disk.
 
+#include "common/errorhandling/errorhandling.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
 
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <thread>
@@ -19,13 +21,17 @@ class DownloadThread final : private DownloadObserver {
 public:
     // `onChange` is called after every change of the status, on either thread. It must not wait for the owner.
     explicit DownloadThread(std::function<void()> onChange) : m_onChange(std::move(onChange)) {}
-    ~DownloadThread() { Pause(); }
+    ~DownloadThread() { PauseAndWait(); }
 
-    void Start(const DownloadParams& params); // does nothing while a download is in progress
+    void Start(const DownloadParams& params); // does nothing while a download is in progress or being discarded
     void Pause();
-    // Stops the download and removes its files. Does nothing to a completed download. When it throws, files are left
-    // but the state is Idle all the same.
+    void PauseAndWait(); // also lets a Discard finish
+
+    // Stops the download and removes its files, unless it has completed. `onChange` is called when that has ended.
     void Discard();
+    bool IsDiscarding() const { return m_isDiscarding; } // until the result is taken
+    // Returns the result once, and nothing before the end. After a failure files are left, but the state is Idle too.
+    std::optional<HRES> TakeDiscardResult();
 
     bool IsInProgress() const;
     DownloadStatus GetStatus() const;
@@ -33,6 +39,7 @@ public:
 
 private:
     void ProcessDownload();
+    void ProcessDiscard(std::thread download);
     void ReportException(const wchar_t* operation);
     void ReportError(const std::wstring& text);
     void ReportState(DownloadState state);
@@ -45,6 +52,9 @@ private:
     const std::function<void()> m_onChange;
     std::unique_ptr<DownloadJob> m_job; // replaced only while no thread runs
     std::thread m_thread;
+    bool m_isDiscarding = false;
+    HRES m_discardResult; // belongs to the thread until m_discardEnded is set
+    std::atomic<bool> m_discardEnded = false;
     mutable std::mutex m_statusMutex;
     DownloadStatus m_status;
 };

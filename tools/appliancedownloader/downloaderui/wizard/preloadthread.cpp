@@ -4,6 +4,7 @@
 #include "common/helpers/strings.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/errorline.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 namespace {
 
@@ -43,6 +44,7 @@ void PreloadThread::ProcessPreload(DownloadMode mode)
 {
     TraceScope trace(DBG, L"PreloadThread::ProcessPreload");
     try {
+        CWebProxy::GetInstance()->EnsureProxy();
         m_result = FindPackages(mode);
     } catch (...) {
         LogCurrentException(L"PreloadThread::ProcessPreload");

@@ -157,7 +157,6 @@ void CProgressPage::UpdatePercents(uint8_t percent)
     text->set_color(bar->rect().right >= text->rect().right ? TextOnBar : TextOnTrack);
 }
 
-// At once: the caller may go on to wait for the download thread.
 void CProgressPage::Repaint()
 {
     invalidate();

@@ -46,6 +46,7 @@ void WizardPage::FocusItem(const std::wstring& path)
 
 void WizardPage::ClearFocus()
 {
-    if (ZriControlBase* const window = from_window(get_parent()))
+    // The download may fail behind an open question, which must keep the keyboard.
+    if (ZriControlBase* const window = from_window(get_parent()); window && !window->is_popup_visible())
         window->clear_focus(true);
 }
