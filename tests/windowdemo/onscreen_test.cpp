@@ -1,7 +1,7 @@
 // The demonstration on a screen with a window manager, used with mouse and keyboard.
 
 #include "demouser.h"
-#include "virtualscreen.h"
+#include "tests/support/virtualscreen.h"
 
 #include <gtest/gtest.h>
 

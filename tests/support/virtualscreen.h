@@ -1,5 +1,5 @@
 #pragma once
-// A screen that nobody sees, with a mouse and keyboard that obey the test.
+// A screen in memory, with a mouse and a keyboard that the test controls.
 
 #include <QImage>
 #include <QProcess>
@@ -16,8 +16,9 @@ public:
     explicit VirtualScreen(Company company = Company::WindowManager);
     ~VirtualScreen();
 
-    // A program on this screen. What it writes is read by the test.
-    std::unique_ptr<QProcess> Start(const QString& program) const;
+    void SetVariable(const QString& name, const QString& value) { m_environment.insert(name, value); }
+    // Starts a program on this screen, with the variables set so far. The caller reads its output.
+    std::unique_ptr<QProcess> Start(const QString& program, const QStringList& arguments = {}) const;
     void Control(const QStringList& arguments) const; // xdotool
     QImage See(QRect area) const;
 

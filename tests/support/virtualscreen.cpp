@@ -1,4 +1,4 @@
-#include "virtualscreen.h"
+#include "tests/support/virtualscreen.h"
 
 #include <xcb/xcb.h>
 
@@ -25,21 +25,22 @@ void Stop(QProcess& process)
 
 VirtualScreen::VirtualScreen(Company company) : m_environment(QProcessEnvironment::systemEnvironment())
 {
-    // The server picks a free display and writes its number once it is ready.
-    QStringList arguments = {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"};
+    // The server picks a free display and writes its number once it is ready. With "-r" a key does not repeat when
+    // a busy machine releases it late.
+    QStringList arguments = {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-r"};
     if (company == Company::Nobody)
         arguments.append("-terminate");
     m_server.start("Xvfb", arguments);
     Require(m_server.waitForReadyRead(Patience), "Xvfb does not start: " + m_server.errorString());
     m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
-    // What somebody has set for the screen before them is not meant for this one.
+    // The settings of the developer's own screen do not apply here.
     for (const char* const choice : {"QT_QPA_PLATFORM", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS", "QT_FONT_DPI"})
         m_environment.remove(choice);
     if (company == Company::Nobody)
         return;
     m_windowManager = Start("openbox");
     // It is there when it has taken its place.
-    for (int attempt = 0; attempt < 100; ++attempt) {
+    for (int attempt = 0; attempt < Patience / 50; ++attempt) {
         QProcess ask;
         ask.setProcessEnvironment(m_environment);
         ask.start("xdotool", {"get_desktop"});
@@ -58,11 +59,11 @@ VirtualScreen::~VirtualScreen()
     Stop(m_server);
 }
 
-std::unique_ptr<QProcess> VirtualScreen::Start(const QString& program) const
+std::unique_ptr<QProcess> VirtualScreen::Start(const QString& program, const QStringList& arguments) const
 {
     auto process = std::make_unique<QProcess>();
     process->setProcessEnvironment(m_environment);
-    process->start(program, QStringList());
+    process->start(program, arguments);
     Require(process->waitForStarted(Patience), program + " does not start: " + process->errorString());
     return process;
 }

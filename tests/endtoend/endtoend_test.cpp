@@ -1,0 +1,201 @@
+// The wizard of the real program, worked with a real mouse and keyboard and judged by the screen and the disk.
+
+#include "tests/endtoend/wizarduser.h"
+#include "tests/program/programfixture.h"
+#include "tests/support/argumentrecorder.h"
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int ClosedByUser = 1;
+constexpr char FirstFragment[] = "*/fragment-0001";
+constexpr char LastFragment[] = "*/fragment-0004";
+
+class EndToEnd : public ProgramTest {
+protected:
+    EndToEnd()
+    {
+        Offer({{}});
+        m_screen.SetVariable("GS_WebConfig_BaseURL", m_site->GetAddress().c_str());
+        m_screen.SetVariable("TMPDIR", (m_root / "temp").c_str());
+        m_screen.SetVariable("XDG_CONFIG_HOME", (m_root / "config").c_str());
+        m_screen.SetVariable("PATH", QString(m_root.c_str()) + ":" + qEnvironmentVariable("PATH"));
+        m_user.emplace(m_screen);
+    }
+
+    void Restart()
+    {
+        m_user->Await(Page::None);
+        m_user.emplace(m_screen);
+    }
+    void StartDownload()
+    {
+        m_user->OpenSettings();
+        m_user->EnterFolder(m_target);
+        m_user->Click(Spot::Download);
+    }
+    // The last fragment stalls until the faults are cleared and the download is started again.
+    void DownloadMost()
+    {
+        m_site->AddFault(LastFragment, {Fault::Kind::Stall, 100});
+        StartDownload();
+        m_user->AwaitPercent(75);
+        m_user->Await("the last request", [&] { return m_site->CountRequests(LastFragment) > 0; });
+    }
+    void ClickAndAnswer(QPoint button, QPoint answer)
+    {
+        m_user->Click(button);
+        m_user->Await(Page::Question);
+        m_user->Click(answer);
+    }
+
+    bool StartsAtLogin() const
+    {
+        const fs::path entries = m_root / "config/autostart";
+        return fs::exists(entries) && !fs::is_empty(entries);
+    }
+    void ExpectNothingLeft() const
+    {
+        EXPECT_TRUE(fs::is_empty(m_target));
+        EXPECT_FALSE(StartsAtLogin());
+    }
+    void Close()
+    {
+        m_user->Click(Spot::Close);
+        EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
+    }
+    // The first fragment must have been fetched once, whatever came between.
+    void ExpectSuccess()
+    {
+        m_user->Await(Page::Done);
+        Close();
+        ExpectImage(m_packages.back());
+        EXPECT_EQ(m_site->CountRequests(FirstFragment), 1);
+        EXPECT_FALSE(StartsAtLogin());
+    }
+
+    VirtualScreen m_screen;
+    std::optional<WizardUser> m_user;
+};
+
+TEST_F(EndToEnd, DownloadsAndOpensTheFolder)
+{
+    const std::string fileManager = m_root / "dbus-send";
+    MakeArgumentRecorder(fileManager);
+    StartDownload();
+    m_user->Await(Page::Done);
+    m_user->Click(Spot::OpenFolder);
+    m_user->Await("the file manager", [&] { return fs::exists(fileManager + ".arguments"); });
+    EXPECT_THAT(TakeRecordedArguments(fileManager), testing::HasSubstr("/target/sample.img]"));
+    ExpectSuccess();
+}
+
+TEST_F(EndToEnd, DownloadsByKeyboardAlone)
+{
+    Offer({{.guid = "{1}", .folder = "other", .imageName = "other.img", .seed = 2}, {}});
+    m_user->Await(Page::SelectMode);
+    m_user->Press({"Tab", "Down", "Return"});
+    m_user->Await(Page::Settings);
+    m_user->Press({"Tab", "Down", "space", "Tab"});
+    m_user->Type(m_target);
+    m_user->Press({"Return", "Tab", "Tab", "Tab", "Return"}); // the first Return must not start anything
+    m_user->Await(Page::Done);
+    m_user->Press({"alt+F4"});
+    EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
+    ExpectImage(m_packages.back());
+}
+
+TEST_F(EndToEnd, PausesAndResumes)
+{
+    DownloadMost();
+    m_user->Click(Spot::Pause);
+    m_user->Await(Page::Paused);
+    EXPECT_EQ(WrittenFragments().size(), 3u);
+    m_site->ClearFaults();
+    m_user->Click(Spot::Resume);
+    ExpectSuccess();
+}
+
+TEST_F(EndToEnd, StopsAfterAsking)
+{
+    DownloadMost();
+    ClickAndAnswer(Spot::Stop, Spot::No);
+    m_user->AwaitPercent(75);
+    ClickAndAnswer(Spot::Stop, Spot::Yes);
+    m_user->Await(Page::Settings);
+    ExpectNothingLeft();
+    Close();
+}
+
+TEST_F(EndToEnd, ClosesToResumeLater)
+{
+    DownloadMost();
+    m_user->Click(Spot::Close);
+    m_user->Await(Page::Question);
+    m_user->Press({"Escape"});
+    m_user->AwaitPercent(75);
+    ClickAndAnswer(Spot::Close, Spot::Yes);
+    EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
+    EXPECT_TRUE(StartsAtLogin());
+
+    m_site->ClearFaults();
+    Restart();
+    ExpectSuccess();
+}
+
+TEST_F(EndToEnd, ClosesAndRemovesTheDownload)
+{
+    DownloadMost();
+    ClickAndAnswer(Spot::Close, Spot::No);
+    EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
+    ExpectNothingLeft();
+    Restart();
+    m_user->OpenSettings();
+}
+
+TEST_F(EndToEnd, ContinuesAfterBeingKilled)
+{
+    DownloadMost();
+    m_user->Await("the saved progress", [&] { return WrittenFragments().size() == 3; });
+    for (const int signal : {SIGKILL, SIGTERM, SIGHUP}) {
+        m_user->AwaitPercent(75);
+        kill(pid_t(m_user->Process().processId()), signal);
+        ASSERT_TRUE(m_user->Process().waitForFinished(Patience));
+        EXPECT_TRUE(StartsAtLogin());
+        if (signal == SIGHUP)
+            m_site->ClearFaults();
+        Restart();
+    }
+    ExpectSuccess();
+}
+
+TEST_F(EndToEnd, ShowsAFailingListAndFetchesItAgain)
+{
+    m_site->AddFault("/PackageList.xml", {Fault::Kind::Status, 500});
+    m_user->Await(Page::SelectMode);
+    m_user->Click(Spot::VirtualAppliance);
+    m_user->Await(Page::ListFailed);
+    m_site->ClearFaults();
+    m_user->Click(Spot::Back);
+    StartDownload();
+    ExpectSuccess();
+}
+
+TEST_F(EndToEnd, RetriesAFailingFragment)
+{
+    m_site->AddFault(LastFragment, {Fault::Kind::Wrong, 7});
+    StartDownload();
+    m_user->Await(Page::Failed);
+    m_site->ClearFaults();
+    m_user->Click(Spot::Retry);
+    m_user->Await(Page::Done);
+    Close();
+    ExpectImage(m_packages.back());
+}
+
+} // namespace
