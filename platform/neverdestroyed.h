@@ -13,7 +13,8 @@ template <class T>
 class NeverDestroyed {
 public:
     template <class... Arguments>
-    explicit NeverDestroyed(Arguments&&... arguments) : m_object(new(m_storage) T(std::forward<Arguments>(arguments)...))
+    explicit NeverDestroyed(Arguments&&... arguments)
+        : m_object(new(m_storage) T(std::forward<Arguments>(arguments)...))
     {
     }
     NeverDestroyed(const NeverDestroyed&) = delete;

@@ -355,6 +355,16 @@ const ClassSlots<ZriControl> slots{
     make_slot<&dump_item>(L"dump_item"),
 };
 
+// A copied item names its source's window, but has a new control. Laying it out would move the source's window, without
+// end when the copy stands inside that window.
+void forget_control_windows(ZRItem& copy)
+{
+    if (copy.window_control)
+        copy.hwnd = nullptr;
+    if (copy.children)
+        copy.children->for_each([](const ItemPtr& child) { forget_control_windows(*child); });
+}
+
 } // namespace
 
 void item_show_sub_item(ZriControlBase* control, Path path, Text child, bool hideOthers)
@@ -397,6 +407,7 @@ void append_passive_copy(ZRItemList& list, const ItemPtr& item)
         return;
     const ItemPtr copy = list.insert_clone(item);
     copy->active = false;
+    forget_control_windows(*copy);
     zri::signals::forget_object(copy.get());
 }
 

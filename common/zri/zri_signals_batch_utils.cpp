@@ -5,8 +5,58 @@
 #include "common/zri/zri_signals_component_proxy.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
+
+// A signal whose slots are running on this thread. A layout can connect signals so that slots raise each other without
+// end. At the limit, all signals are refused until the one that began the circle has ended: refusing only the deepest
+// would take exponential time where the circle branches.
+class OpenSignal {
+public:
+    explicit OpenSignal(const CallGraph& signal) : m_signal(signal), m_outer(std::exchange(s_innermost, this))
+    {
+        m_depth = m_outer ? m_outer->m_depth + 1 : 1;
+        if (m_depth <= MaximumNesting || s_circleStart)
+            return;
+        s_circleStart = this;
+        for (const OpenSignal* open = this; open; open = open->m_outer) {
+            if (open->IsRaisedAgain())
+                s_circleStart = open;
+        }
+        LOG(ERR, L"ZRI: SIGNAL: '" << s_circleStart->m_signal.options.name << L"' is circular or too deep");
+    }
+    ~OpenSignal()
+    {
+        if (s_circleStart == this)
+            s_circleStart = nullptr;
+        s_innermost = m_outer;
+    }
+    OpenSignal(const OpenSignal&) = delete;
+    OpenSignal& operator=(const OpenSignal&) = delete;
+
+    static bool AreAllRefused() { return s_circleStart != nullptr; }
+
+private:
+    static constexpr int MaximumNesting = 64;
+
+    bool IsRaisedAgain() const
+    {
+        for (const OpenSignal* inner = s_innermost; inner != this; inner = inner->m_outer) {
+            if (inner->m_signal.options.target == m_signal.options.target &&
+                inner->m_signal.options.name == m_signal.options.name)
+                return true;
+        }
+        return false;
+    }
+
+    static inline thread_local const OpenSignal* s_innermost = nullptr;
+    static inline thread_local const OpenSignal* s_circleStart = nullptr;
+
+    const CallGraph& m_signal;
+    const OpenSignal* const m_outer;
+    int m_depth = 0;
+};
 
 class SlotCallWalk {
 public:
@@ -92,6 +142,9 @@ CallGraph get_call_graph(void* object, const std::wstring& signalName)
 
 LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject)
 {
+    const OpenSignal open(callGraph);
+    if (OpenSignal::AreAllRefused())
+        return E_FAIL;
     const SignalSlotHolder* const holder = signal_slot_holder();
     return holder ? SlotCallWalk(*holder, newestObject).Run(callGraph, argumentSets) : S_FALSE;
 }

@@ -1,14 +1,12 @@
-// Loads layout documents that a fuzzer invents into a root window, lays them out, paints them and clicks into them.
+// Loads layout documents that a fuzzer invents into a root window, lays them out, paints them and uses them.
 //
 // An input is in the node format, or in the short notation of the tests, where a mutation changes more.
 
 #include "common/errorhandling/results.h"
+#include "platform/clock.h"
 #include "platform/environment.h"
 #include "tests/zri/support/scene.h"
 
-#include <spawn.h>
-
-#include <cerrno>
 #include <stdexcept>
 
 namespace {
@@ -36,25 +34,37 @@ bool TryLoad(std::string_view document)
     }
 }
 
-void Use()
+// Each repaint of windows of the largest size takes seconds here, and together they would look like a hang. So no
+// further action begins after `deadline`.
+void Use(uint64_t deadline)
 {
     const HWND window = scene->Root().get_hwnd();
-    RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN);
-    scene->Click(POINT{20, 20});
-    scene->Press("Tab");
-    MoveWindow(window, 100, 100, 230, 170, TRUE);
-    scene->RunPending();
+    const std::function<void()> actions[] = {
+        [&] { RedrawWindow(window, nullptr, nullptr, RDW_INVALIDATE | RDW_UPDATENOW | RDW_ALLCHILDREN); },
+        [] {
+            scene->Click(POINT{20, 20});
+        },
+        [] { scene->Press("Down"); },
+        [] { scene->Press("Return"); },
+        [] { scene->Press("Tab"); },
+        [] { scene->Press("Delete"); },
+        [] { scene->Type(L"1"); },
+        [] {
+            scene->Drag({20, 20}, {100, 60});
+        },
+        [] {
+            scene->Click(POINT{20, 20}, Scene::Button::Right);
+        },
+        [&] { MoveWindow(window, 100, 100, 230, 170, TRUE); },
+        [] { scene->RunPending(); },
+    };
+    for (const auto& action : actions) {
+        if (GetTickCount64() < deadline)
+            action();
+    }
 }
 
 } // namespace
-
-// A document can connect to slots that start programs. The platform starts all programs through this function, so
-// replacing it keeps invented commands from running.
-extern "C" int posix_spawnp(pid_t*, const char*, const posix_spawn_file_actions_t*, const posix_spawnattr_t*,
-                            char* const*, char* const*)
-{
-    return EPERM;
-}
 
 extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
@@ -67,8 +77,10 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
+    constexpr uint64_t useMilliseconds = 500;
+    const uint64_t deadline = GetTickCount64() + useMilliseconds;
     if (TryLoad({reinterpret_cast<const char*>(data), size}))
-        Use();
+        Use(deadline);
     scene->Close();
     return 0;
 }

@@ -14,8 +14,9 @@
 struct GalleryPage {
     using Prepare = void (*)(ZRILibrary::ZriRootWindowBaseImpl& window);
 
-    // `items` stand in a column of 660 x 510. They may use the templates "\caption", "\text" and "\button" (its label
-    // is the attribute "value"). `nodes` are further top-level nodes. `prepare` runs once the page is loaded.
+    // `items` stand in a column that follows the window's size, 660 x 524 at first. They may use the templates
+    // "\caption", "\text" and "\button" (its label is the attribute "value"). `nodes` are further top-level nodes.
+    // `prepare` runs once the page is loaded.
     GalleryPage(const wchar_t* title, std::string items, std::string nodes = {}, Prepare prepare = nullptr);
 
     static const std::map<std::wstring, const GalleryPage*>& All();
@@ -27,11 +28,12 @@ struct GalleryPage {
 
 class GalleryWindow final : public ZRILibrary::ZriRootWindowBaseImpl {
 public:
-    static constexpr RECT PageArea{200, 0, 900, 580};
-
     GalleryWindow() : ZriRootWindowBaseImpl({L"Gallery", FrameStyle}) {}
 
     void ShowPage(const std::wstring& title); // throws when there is no such page or it does not load
+
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                              DWORD map) override;
 
 private:
     std::optional<LayoutFile> m_file;

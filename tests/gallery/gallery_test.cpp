@@ -15,7 +15,10 @@ TEST_F(Gallery, OpensEveryPageFromItsMenu)
     int index = 0;
     for (const auto& [title, page] : GalleryPage::All()) {
         SCOPED_TRACE(Utf8FromWide(title));
-        Click(L"gallery_menu/entry" + std::to_wstring(index++));
+        const std::wstring entry = L"gallery_menu/entry" + std::to_wstring(index++);
+        EXPECT_LE(Place(entry).bottom, Place(L"gallery_menu").bottom);
+        EXPECT_GE(Place(entry).bottom - Place(entry).top, 20) << "too low for its text";
+        Click(entry);
         ASSERT_EQ(Item(L"gallery_title")->props.text, title);
         const RECT area = Place(L"gallery_page");
         EXPECT_LT(See().Count(RGB(255, 255, 255), area), size_t((area.right - area.left) * (area.bottom - area.top)));

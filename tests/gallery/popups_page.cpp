@@ -6,8 +6,9 @@ namespace {
 
 std::string Entry(const std::string& label)
 {
-    return "<entry n='" + label + R"(' template='\menu_entry' onload.label.value=')" + label + "'><onclick t='action'>" +
-           "<choose n='choose_" + label + "' action='item_set_string_value' target='parent'>" +
+    return "<entry n='" + label + R"(' template='\menu_entry' onload.label.value=')" + label +
+           "'><onclick t='action'>" + "<choose n='choose_" + label +
+           "' action='item_set_string_value' target='parent'>" +
            "<params t='string,string' value='[choice|Chosen: " + label + "]'/></choose>" +
            "<popup_accept t='action'/></onclick></entry>";
 }
@@ -31,17 +32,17 @@ std::string PopupButton(const std::string& name, const std::string& label, const
            name + R"("><item template="\menu" )" + popupAttributes + "/></params></onclick></" + name + ">";
 }
 
-const GalleryPage page{
-    L"Popups",
-    R"(<below template="\caption" value="Below an item"/>)" + PopupButton("left", "At its left edge", "") +
-        PopupButton("right", "At its right edge", R"(alignment="right")") +
-        PopupButton("wide", "With its width", R"(alignment="left,right")") +
-        R"(<context template="\caption" value="Context menu"/>
+const GalleryPage page{L"Popups",
+                       R"(<below template="\caption" value="Below an item"/>)" +
+                           PopupButton("left", "At its left edge", "") +
+                           PopupButton("right", "At its right edge", R"(alignment="right")") +
+                           PopupButton("wide", "With its width", R"(alignment="left,right")") +
+                           R"(<context template="\caption" value="Context menu"/>
            <area template="\text" class="frame,text" size="-1,140" color="#7B94A8" active="1"
                  text_options="DT_SINGLELINE,DT_VCENTER,DT_CENTER" value="Click with the right button">
                <oncontextmenu action="show_context_menu"><params t="item" template="\menu"/></oncontextmenu>
            </area>
            <choice template="\text" value="Nothing chosen"/>)",
-    Menu()};
+                       Menu()};
 
 } // namespace

@@ -40,6 +40,21 @@ void raise_from(const ControlPtr& control, const wchar_t* signal)
         zri::signals::emit_signal(control.get(), signal);
 }
 
+// Whether the control is hosted by the item, by an item below it, or by a popup of one of their controls.
+bool leads_to(const ItemPtr& item, const ZriControlBase& control)
+{
+    if (!item)
+        return false;
+    if (const ControlPtr hosted = item->window_control;
+        hosted && (hosted.get() == &control || leads_to(hosted->ZriControlBase::get_popup_item(), control)))
+        return true;
+    for (size_t index = 0; const ItemPtr child = item->child_at(index); ++index) {
+        if (leads_to(child, control))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 void ZriControlBase::show_popup(const ItemPtr& item)
@@ -110,6 +125,10 @@ void ZriControlBase::show_item_popup(const ItemPtr& item, HWND parent)
     hide_popup_item();
     if (!popup)
         return;
+    if (leads_to(popup, *this)) { // a layout can ask for it, and every walk along the popups would be endless
+        m_popup = {};
+        return;
+    }
     m_popup.item = popup;
     create_item_window(popup, parent);
     const ControlPtr control = popup->window_control;

@@ -15,9 +15,19 @@ namespace QtLayer {
 
 namespace {
 
-constexpr int Padding = 3;
+constexpr int Padding = 6;
 constexpr int CheckBoxSize = 13;
-constexpr int ButtonWidth = 16;
+constexpr int ButtonWidth = 20;
+
+// A tick or an arrowhead.
+void DrawMark(QPainter& painter, const QPolygonF& points, const QColor& color)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(color, 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.drawPolyline(points);
+    painter.restore();
+}
 
 SYSTEMTIME ToSystemTime(const QDateTime& value)
 {
@@ -338,7 +348,7 @@ void DateTimeControl::Paint(HDC context)
     if (const QRect box = CheckBox(); !box.isNull()) {
         FillFrame(painter, box, 1, frame);
         if (m_ticked)
-            painter.fillRect(box.adjusted(3, 3, -3, -3), textColor);
+            DrawMark(painter, QPolygonF{{3, 6.5}, {5.5, 9}, {10, 4}}.translated(box.topLeft()), textColor);
     }
     for (const PartPlace& place : PlaceParts()) {
         const bool chosen = m_focused && m_ticked && Field() && place.index == m_field;
@@ -356,15 +366,11 @@ void DateTimeControl::Paint(HDC context)
 
 void DateTimeControl::PaintButtons(QPainter& painter, const QRect& area) const
 {
-    painter.fillRect(area, ToQColor(GetSysColor(COLOR_BTNFACE)));
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(ToQColor(GetSysColor(COLOR_WINDOWTEXT)));
     const double x = area.x() + area.width() / 2.0;
     for (const int direction : {-1, 1}) {
-        const double y = area.y() + area.height() / 2.0 + direction * area.height() / 4.0;
-        painter.drawPolygon(
-            QPolygonF{{x - 3.5, y - direction * 1.5}, {x + 3.5, y - direction * 1.5}, {x, y + direction * 2}});
+        const double y = area.y() + area.height() / 2.0 + direction * area.height() / 5.0;
+        DrawMark(painter, QPolygonF{{x - 4, y - direction * 2}, {x, y + direction * 2}, {x + 4, y - direction * 2}},
+                 ToQColor(GetSysColor(COLOR_GRAYTEXT)));
     }
 }
 

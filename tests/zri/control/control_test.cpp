@@ -255,6 +255,17 @@ TEST_F(Control, WritesNumbersAndFontSizes)
     EXPECT_EQ(label->props.text, L"-1");
 }
 
+TEST_F(Control, TakesACopyOfItsOwnItem)
+{
+    Load(R"(<layout><panel rect="0,0,100,100"><view control.type="zri_child_window" rect="10,10,50,50"/></panel>
+            </layout>)");
+    const ItemPtr view = Item(L"panel/view");
+    view->window_control->add_sub_item(Item(L"panel"));
+    Root().update_layout(true);
+    EXPECT_TRUE(view->has_window());
+    EXPECT_FALSE(view->children->back()->child_at(0)->has_window());
+}
+
 TEST_F(Control, AddsCopiesThatAreInactiveAndUnconnected)
 {
     Load(R"(<layout><list rect="0,0,100,100"/></layout>)");

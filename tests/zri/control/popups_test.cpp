@@ -86,6 +86,17 @@ protected:
 
 using Numbers = std::vector<LONG>;
 
+TEST_F(Popups, NeverContainTheControlThatShowsThem)
+{
+    Load(R"(<layout><outer><first control.type="zri_control"/></outer><second control.type="zri_control"/></layout>)");
+    ControlAt(L"second").show_popup(Item(L"outer"));
+    EXPECT_TRUE(ControlAt(L"second").get_popup_item());
+    for (const wchar_t* const path : {L"outer/first", L"outer", L"second"}) {
+        ControlAt(L"outer/first").show_popup(Item(path));
+        EXPECT_FALSE(ControlAt(L"outer/first").get_popup_item());
+    }
+}
+
 TEST_F(Popups, OpenBelowTheirTargetAsTheirFlagsSay)
 {
     const std::pair<const char*, Numbers> cases[] = {

@@ -33,6 +33,26 @@ TEST_F(Signals, OfAnotherThreadRunOnTheUiThreadAndAreAnswered)
     EXPECT_EQ(receiver.TakeCalls(), (Calls{L"answer", L"int 7"}));
 }
 
+TEST_F(Signals, ThatRaiseEachOtherWithoutEndAreStopped)
+{
+    struct Echo : Receiver {
+        void OnInt(int32_t value) override
+        {
+            Receiver::OnInt(value);
+            emit_signal<int32_t>(this, L"on_int", 1);
+            emit_signal<int32_t>(this, L"on_int", 2);
+        }
+    };
+    const MessageWindow window;
+    Echo echo;
+    emit_signal<int32_t>(&echo, L"on_int", 0);
+    EXPECT_LT(echo.TakeCalls().size(), 100u);
+    EXPECT_EQ(CountLogged(L"'on_int' is circular or too deep"), 1u);
+
+    emit_signal(&echo, L"answer");
+    EXPECT_EQ(echo.TakeCalls(), Calls{L"answer"});
+}
+
 TEST_F(Signals, ThatArePostedRunInOrderFromTheMessageLoop)
 {
     const MessageWindow window;
