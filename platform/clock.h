@@ -13,4 +13,5 @@ int64_t QueryPerformanceFrequency(); // a multiple of 100,000
 FILETIME GetSystemTimePreciseAsFileTime();
 BOOL FileTimeToLocalFileTime(const FILETIME* universal, FILETIME* local);
 BOOL FileTimeToSystemTime(const FILETIME* time, SYSTEMTIME* parts);
-BOOL SystemTimeToFileTime(const SYSTEMTIME* parts, FILETIME* time); // invalid parts fail and leave the target alone
+// On invalid parts, fails and leaves the output unchanged.
+BOOL SystemTimeToFileTime(const SYSTEMTIME* parts, FILETIME* time);

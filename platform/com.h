@@ -1,5 +1,5 @@
 #pragma once
-// The error object that a failed call leaves on its thread, apartments, and new GUIDs.
+// The per-thread error object of a failed call, apartments, and GUID creation.
 //
 // An error object is immutable once published; it is shared, never copied.
 
@@ -14,12 +14,13 @@ struct ErrorInfo {
 };
 using ErrorInfoPtr = std::shared_ptr<const ErrorInfo>;
 
-ErrorInfoPtr GetErrorInfo();               // takes the thread's object, which is then cleared
+ErrorInfoPtr GetErrorInfo();               // returns the thread's error object and clears it
 void SetErrorInfo(ErrorInfoPtr errorInfo); // null clears
 
 constexpr DWORD COINIT_MULTITHREADED = 0;
 constexpr DWORD COINIT_APARTMENTTHREADED = 2;
-// S_OK, then S_FALSE on the same thread; RPC_E_CHANGED_MODE for the other kind of apartment.
+// Returns S_OK for a thread's first call, S_FALSE for later ones, and RPC_E_CHANGED_MODE if the apartment model
+// differs.
 HRESULT CoInitializeEx(DWORD model);
 void CoUninitialize();
 HRESULT CoInitializeSecurity(DWORD authenticationLevel, DWORD impersonationLevel);

@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-// The command line as one text, built so that SplitCommandLine gives the arguments back exactly.
+// Stores the command line as one string, quoted so that SplitCommandLine returns exactly the original arguments.
 void SetCommandLine(int argc, char** argv);
 std::wstring GetCommandLineText();
 std::vector<std::wstring> SplitCommandLine(std::wstring_view commandLine);

@@ -1,11 +1,12 @@
 #pragma once
-// The text console of a run without a window: UTF-8 on the standard output and error that the program was
-// started with, redirected or not. Nothing here needs a terminal or the C library's locale.
+// Console output for runs without a window. Writes UTF-8 to standard output and standard error, redirected or not.
+// Needs neither a terminal nor the C library's locale.
 
 #include "platform/errors.h"
 
 #include <string_view>
 
-// The text is out when the call returns. FALSE when nobody reads any more (a closed pipe does not end the program).
+// The text has been written when the call returns. Returns FALSE if the pipe is closed; that does not terminate the
+// program.
 BOOL WriteConsoleText(std::wstring_view text);
 BOOL WriteConsoleError(std::wstring_view text);

@@ -1,10 +1,10 @@
 #pragma once
-// The system's own controls: "STATIC", "EDIT", "RICHEDIT50W", "SysDateTimePick32" and "tooltips_class32".
+// The built-in controls: "STATIC", "EDIT", "RICHEDIT50W", "SysDateTimePick32" and "tooltips_class32".
 //
-// They are window classes like any other: create them with CreateWindowExW, or build a class of your own on them by
-// GetClassInfoExW. Everything is done by messages, complete when SendMessageW returns; what happens inside is told to
-// the parent by WM_COMMAND and WM_NOTIFY. Each paints itself into the context of a WM_PRINTCLIENT too. Colours are
-// asked of the parent (WM_CTLCOLOREDIT, WM_CTLCOLORSTATIC; 0 means the usual ones).
+// They are ordinary window classes: create them with CreateWindowExW, or superclass them with GetClassInfoExW. All
+// operations are messages and are complete when SendMessageW returns. A control notifies its parent by WM_COMMAND and
+// WM_NOTIFY, and also paints into the device context of WM_PRINTCLIENT. It requests its colours from the parent
+// (WM_CTLCOLOREDIT, WM_CTLCOLORSTATIC; 0 selects the default colours).
 //
 // Positions in a text count characters. A line end counts as two (CR LF) in "EDIT" and as one (CR) in "RICHEDIT50W".
 
@@ -19,7 +19,7 @@ constexpr DWORD ES_RIGHT = 0x0002;
 constexpr DWORD ES_MULTILINE = 0x0004;
 constexpr DWORD ES_UPPERCASE = 0x0008;
 constexpr DWORD ES_LOWERCASE = 0x0010;
-constexpr DWORD ES_PASSWORD = 0x0020; // shows a dot for each character and gives nothing to the clipboard
+constexpr DWORD ES_PASSWORD = 0x0020; // shows a dot for each character and disables copying
 constexpr DWORD ES_AUTOVSCROLL = 0x0040;
 constexpr DWORD ES_AUTOHSCROLL = 0x0080; // without it a multi-line text wraps
 constexpr DWORD ES_NOHIDESEL = 0x0100;
@@ -35,7 +35,7 @@ constexpr UINT EM_SETRECT = 0x00B3;
 constexpr UINT EM_LINESCROLL = 0x00B6; // wParam: characters, lParam: lines; relative
 constexpr UINT EM_SCROLLCARET = 0x00B7;
 constexpr UINT EM_GETLINECOUNT = 0x00BA;
-constexpr UINT EM_LINEINDEX = 0x00BB;  // wParam: line, -1 for the caret's; answers the position of its first character
+constexpr UINT EM_LINEINDEX = 0x00BB;  // wParam: line, -1 for the caret's; returns the position of its first character
 constexpr UINT EM_LINELENGTH = 0x00C1; // wParam: a position in the line
 constexpr UINT EM_LIMITTEXT = 0x00C5;  // limits typing and pasting, not text that is set
 constexpr UINT EM_CANUNDO = 0x00C6;
@@ -44,20 +44,20 @@ constexpr UINT EM_REDO = WM_USER + 84;
 constexpr UINT EM_GETFIRSTVISIBLELINE = 0x00CE;
 constexpr UINT EM_SETMARGINS = 0x00D3; // wParam: EC_*; lParam: left in the low, right in the high word
 constexpr UINT EM_GETMARGINS = 0x00D4;
-constexpr UINT EM_POSFROMCHAR = 0x00D6; // wParam: position; answers the client point
+constexpr UINT EM_POSFROMCHAR = 0x00D6; // wParam: position; returns the client point
 constexpr UINT EM_SHOWBALLOONTIP = 0x1503;
 
 constexpr WPARAM EC_LEFTMARGIN = 0x0001;
 constexpr WPARAM EC_RIGHTMARGIN = 0x0002;
-constexpr WPARAM EC_USEFONTINFO = 0xFFFF; // both, as given
+constexpr WPARAM EC_USEFONTINFO = 0xFFFF; // sets both margins to the given values
 
 constexpr int TTI_NONE = 0;
 constexpr int TTI_INFO = 1;
 constexpr int TTI_WARNING = 2;
 constexpr int TTI_ERROR = 3;
 
-// The balloon points at the caret and stays while the text is set or selected by code; it goes with the next key, with
-// the focus, or after some seconds.
+// The balloon points at the caret and stays open when code sets or selects text. It closes on the next key press, on
+// loss of focus, or after a few seconds.
 struct EDITBALLOONTIP {
     DWORD cbStruct;
     const wchar_t* pszTitle;
@@ -74,7 +74,7 @@ constexpr UINT EN_UPDATE = 0x0400;
 constexpr UINT EN_HSCROLL = 0x0601;
 constexpr UINT EN_VSCROLL = 0x0602;
 
-// --- "RICHEDIT50W". It takes the messages above too, but for those on lines, margins and balloons.
+// --- "RICHEDIT50W". It also accepts the messages above, except those for lines, margins and balloons.
 
 struct CHARRANGE {
     LONG cpMin;
@@ -82,14 +82,14 @@ struct CHARRANGE {
 };
 struct TEXTRANGEW {
     CHARRANGE chrg;
-    wchar_t* lpstrText; // room for the range and a closing 0
+    wchar_t* lpstrText; // buffer for the range and a terminating null
 };
 struct SETTEXTEX {
     DWORD flags;
     UINT codepage;
 };
 struct GETTEXTEX {
-    DWORD cb; // bytes of the buffer
+    DWORD cb; // buffer size in bytes
     DWORD flags;
     UINT codepage;
 };
@@ -113,18 +113,18 @@ constexpr int WBF_ISWHITE = 0x10;
 constexpr int WBF_BREAKLINE = 0x20;
 constexpr int WBF_BREAKAFTER = 0x40;
 
-// lParam: EDITWORDBREAKPROC. It serves the keys that move and delete by words; lines wrap by the rules of Unicode.
+// lParam: EDITWORDBREAKPROC. Used by the keys that move and delete by words; lines wrap by the rules of Unicode.
 constexpr UINT EM_SETWORDBREAKPROC = 0x00D0;
 constexpr UINT EM_CANPASTE = WM_USER + 50;
 constexpr UINT EM_EXGETSEL = WM_USER + 52; // lParam: CHARRANGE*
 constexpr UINT EM_EXSETSEL = WM_USER + 55;
 constexpr UINT EM_SELECTIONTYPE = WM_USER + 66; // SEL_*
 constexpr UINT EM_SETBKGNDCOLOR = WM_USER + 67;
-constexpr UINT EM_SETEVENTMASK = WM_USER + 69; // lParam: ENM_*; nothing else is notified
-constexpr UINT EM_GETTEXTRANGE = WM_USER + 75; // lParam: TEXTRANGEW*; answers the characters copied
+constexpr UINT EM_SETEVENTMASK = WM_USER + 69; // lParam: ENM_*; only these notifications are sent
+constexpr UINT EM_GETTEXTRANGE = WM_USER + 75; // lParam: TEXTRANGEW*; returns the number of characters copied
 constexpr UINT EM_AUTOURLDETECT = WM_USER + 91;
 constexpr UINT EM_GETTEXTEX = WM_USER + 94; // wParam: GETTEXTEX*; lParam: the buffer
-// wParam: SETTEXTEX*; lParam: UTF-8 bytes. Replaces everything. What begins with {\rtf or {\urtf is rich text.
+// wParam: SETTEXTEX*; lParam: UTF-8 bytes. Replaces all text. Text that begins with {\rtf or {\urtf is rich text.
 constexpr UINT EM_SETTEXTEX = WM_USER + 97;
 constexpr UINT EM_GETSCROLLPOS = WM_USER + 221; // lParam: POINT*, pixels
 constexpr UINT EM_SETSCROLLPOS = WM_USER + 222;
@@ -145,8 +145,8 @@ constexpr WPARAM AURL_ENABLEEAURLS = 8;
 constexpr WPARAM AURL_ENABLEDRIVELETTERS = 16;
 constexpr WPARAM AURL_DISABLEMIXEDLGC = 32;
 
-constexpr int EN_REQUESTRESIZE = 0x0701; // the text needs another height than before
-constexpr int EN_LINK = 0x070B;          // a mouse button on a link
+constexpr int EN_REQUESTRESIZE = 0x0701; // the height that the text needs has changed
+constexpr int EN_LINK = 0x070B;          // a mouse button event on a link
 
 struct REQRESIZE {
     NMHDR nmhdr;
@@ -164,7 +164,7 @@ struct ENLINK {
 
 constexpr DWORD DTS_SHORTDATEFORMAT = 0x00;
 constexpr DWORD DTS_UPDOWN = 0x01;
-constexpr DWORD DTS_SHOWNONE = 0x02; // a check box in front: without the tick there is no date
+constexpr DWORD DTS_SHOWNONE = 0x02; // adds a check box; unchecked means no date
 constexpr DWORD DTS_LONGDATEFORMAT = 0x04;
 constexpr DWORD DTS_TIMEFORMAT = 0x09;
 constexpr DWORD DTS_SHORTDATECENTURYFORMAT = 0x0C;
@@ -176,12 +176,12 @@ constexpr WPARAM GDT_NONE = 1;
 constexpr WPARAM GDTR_MIN = 1;
 constexpr WPARAM GDTR_MAX = 2;
 
-constexpr UINT DTM_GETSYSTEMTIME = 0x1001; // lParam: SYSTEMTIME*; answers GDT_*
+constexpr UINT DTM_GETSYSTEMTIME = 0x1001; // lParam: SYSTEMTIME*; returns GDT_*
 constexpr UINT DTM_SETSYSTEMTIME = 0x1002; // wParam: GDT_*
-constexpr UINT DTM_SETRANGE = 0x1004;      // wParam: GDTR_*, lParam: SYSTEMTIME[2]; a side not named keeps its limit
-constexpr UINT DTM_SETFORMATW = 0x1032;    // yyyy, MM, dd, HH, mm, ss, tt and the like, 'quoted text'; null: the usual
+constexpr UINT DTM_SETRANGE = 0x1004;      // wParam: GDTR_*, lParam: SYSTEMTIME[2]; an omitted limit is unchanged
+constexpr UINT DTM_SETFORMATW = 0x1032;    // yyyy, MM, dd, HH, mm, ss, tt and the like, 'quoted text'; null: default
 
-constexpr int DTN_DATETIMECHANGE = -759; // the user has changed it
+constexpr int DTN_DATETIMECHANGE = -759; // the user changed the value
 struct NMDATETIMECHANGE {
     NMHDR nmhdr;
     DWORD dwFlags; // GDT_*
@@ -192,7 +192,7 @@ struct NMDATETIMECHANGE {
 
 constexpr DWORD TTS_NOPREFIX = 0x02;
 constexpr UINT TTF_IDISHWND = 0x0001; // uId is the window that the tip is for
-constexpr UINT TTF_SUBCLASS = 0x0010; // the tip watches that window's mouse messages itself
+constexpr UINT TTF_SUBCLASS = 0x0010; // the tooltip monitors that window's mouse messages itself
 constexpr UINT TTM_ACTIVATE = WM_USER + 1;
 constexpr UINT TTM_SETMAXTIPWIDTH = WM_USER + 24; // lParam: pixels; longer texts wrap
 constexpr UINT TTM_ADDTOOLW = WM_USER + 50;

@@ -18,7 +18,7 @@ public:
     Md5Hash& operator=(const Md5Hash&) = delete;
 
     void Add(const void* data, size_t size);
-    std::vector<std::byte> Finish(); // 16 bytes; the object is spent afterwards
+    std::vector<std::byte> Finish(); // 16 bytes; do not use the object afterwards
 
 private:
     struct Context;
@@ -26,6 +26,6 @@ private:
 };
 
 std::string HexFromBytes(std::span<const std::byte> bytes); // lower case, no separators
-// False for anything but digits in pairs or padded Base64; white space is skipped.
+// Return false unless the text is pairs of hex digits or padded Base64, respectively. White space is skipped.
 bool BytesFromHex(std::string_view text, std::vector<std::byte>& bytes);
 bool BytesFromBase64(std::string_view text, std::vector<std::byte>& bytes);

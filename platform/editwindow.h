@@ -1,14 +1,14 @@
 #pragma once
-// The messages of "EDIT" and "RICHEDIT50W" as calls, and the commands that menus and keys give them.
+// Wrappers for the messages of "EDIT" and "RICHEDIT50W", and the edit commands that menus and keys send.
 //
-// These are names for a window handle, made where they are needed: EditWindow(edit).SelectAll().
+// The classes do not own the window; create them where needed: EditWindow(edit).SelectAll().
 
 #include "platform/controls.h"
 
 #include <string>
 
-// Numbers that a WM_COMMAND to the edit window carries.
-constexpr UINT ID_EDIT_CLEAR = 0xE120; // the selection
+// Command ids for a WM_COMMAND sent to the edit window.
+constexpr UINT ID_EDIT_CLEAR = 0xE120; // deletes the selection
 constexpr UINT ID_EDIT_CLEAR_ALL = 0xE121;
 constexpr UINT ID_EDIT_COPY = 0xE122;
 constexpr UINT ID_EDIT_CUT = 0xE123;
@@ -35,7 +35,7 @@ public:
     POINT GetPoint(int position) const;
     void ScrollLines(int columns, int lines) const { Send(EM_LINESCROLL, WPARAM(columns), lines); }
 
-    // Carries out what a WM_COMMAND asks for; FALSE for anything else.
+    // Executes the edit command in a WM_COMMAND. Returns FALSE for any other message or command.
     BOOL HandleCommand(UINT message, WPARAM wParam) const;
 
 protected:
@@ -52,9 +52,9 @@ class RichEditWindow : public EditWindow {
 public:
     using EditWindow::EditWindow;
 
-    // Plain or rich text in UTF-8. FALSE when the window has refused it.
+    // Sets plain or rich text in UTF-8. Returns false if the window rejects it.
     bool SetText(const char* text) const;
-    std::wstring GetText(CHARRANGE range) const; // the range must name its end
+    std::wstring GetText(CHARRANGE range) const; // cpMax must not be -1
     void SetDefaultTabStop(LPARAM twips) const { Send(EM_SETDEFAULTTABSTOP, 0, twips); }
     POINT GetScrollPoint() const;
     void SetScrollPoint(POINT point) const { Send(EM_SETSCROLLPOS, 0, reinterpret_cast<LPARAM>(&point)); }

@@ -1,6 +1,6 @@
 #pragma once
-// Environment variables and INI files. Names match without regard to case. All calls may come from any thread: the
-// variables are kept in a table of this layer's own, filled at the first use, and handed on to started programs.
+// Environment variables and INI files. Names are case-insensitive. All functions are thread-safe: this layer keeps its
+// own copy of the variables, made on first use, and passes it to child processes.
 
 #include "platform/errors.h"
 
@@ -8,15 +8,15 @@
 #include <string>
 #include <vector>
 
-// Nothing when the variable does not exist; an existing variable may be empty.
+// Returns nullopt if the variable does not exist; an existing variable may be empty.
 std::optional<std::wstring> GetEnvironmentValue(std::wstring_view name);
-// Null removes the variable.
+// A null value removes the variable.
 BOOL SetEnvironmentVariableW(const wchar_t* name, const wchar_t* value);
-// Replaces each %NAME%; one that does not exist stays as written. %TEMP% and %TMP% are GetTempFolder's folder.
+// Expands each %NAME%; undefined names are left unchanged. %TEMP% and %TMP% expand to GetTempFolder's result.
 std::wstring ExpandEnvironmentStrings(std::wstring_view text);
 // "NAME=value" lines for a new process.
 std::vector<std::string> EnvironmentBlock();
 
-// One value of an INI file (UTF-8, or UTF-16 with a byte-order mark), trimmed and without one pair of quotes. Section
-// and key match without regard to case. Nothing when file, section or key is missing. Reads the file anew each time.
+// Reads one value from an INI file (UTF-8, or UTF-16 with a byte-order mark), trims it and removes one pair of quotes.
+// Section and key are case-insensitive. Returns nullopt if the file, section or key is missing. Nothing is cached.
 std::optional<std::wstring> ReadIniValue(std::wstring_view path, std::wstring_view section, std::wstring_view key);

@@ -1,8 +1,8 @@
 #pragma once
 // Result codes and the last error of the thread.
 //
-// Every call of this layer that answers FALSE, a null handle or an invalid handle has set a last error that is not 0:
-// callers turn it into an HRESULT, and 0 would read as success.
+// Every function of this layer that returns FALSE, a null handle or an invalid handle sets a non-zero last error:
+// callers convert it to an HRESULT, and 0 would mean success.
 
 #include "platform/types.h"
 
@@ -35,7 +35,7 @@ constexpr DWORD HRESULT_FACILITY(HRESULT result)
     return (static_cast<uint32_t>(result) >> 16) & 0x1FFF;
 }
 
-// 0 and codes that are HRESULTs already pass unchanged.
+// Returns 0 and codes that are already HRESULTs unchanged.
 constexpr HRESULT HRESULT_FROM_WIN32(uint32_t code)
 {
     return static_cast<int32_t>(code) <= 0 ? MakeResult(code) : MakeResult((code & 0xFFFF) | 0x80070000);
@@ -94,7 +94,7 @@ constexpr DWORD ERROR_NO_MORE_ITEMS = 259;
 constexpr DWORD ERROR_MR_MID_NOT_FOUND = 317; // no text for a message number
 constexpr DWORD ERROR_DATA_CHECKSUM_ERROR = 323;
 constexpr DWORD ERROR_IO_DEVICE = 1117;
-constexpr DWORD ERROR_NO_ASSOCIATION = 1155; // no program opens this kind of thing
+constexpr DWORD ERROR_NO_ASSOCIATION = 1155; // no program is associated with this file type
 constexpr DWORD ERROR_NOT_FOUND = 1168;
 constexpr DWORD ERROR_CANCELLED = 1223;
 constexpr DWORD ERROR_DISK_CORRUPT = 1393;
@@ -102,14 +102,14 @@ constexpr DWORD ERROR_INVALID_WINDOW_HANDLE = 1400;
 constexpr DWORD ERROR_CLASS_DOES_NOT_EXIST = 1411;
 constexpr DWORD ERROR_CLASS_ALREADY_EXISTS = 1410;
 constexpr DWORD ERROR_NO_SYSTEM_RESOURCES = 1450;
-constexpr DWORD ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION = 1459; // there is no screen
+constexpr DWORD ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION = 1459; // no display is available
 constexpr DWORD ERROR_TIMEOUT = 1460;
 constexpr DWORD ERROR_UNSUPPORTED_TYPE = 1630;
 constexpr DWORD ERROR_RESOURCE_TYPE_NOT_FOUND = 1813;
 constexpr DWORD ERROR_RESOURCE_NAME_NOT_FOUND = 1814;
 constexpr DWORD ERROR_INVALID_STATE = 5023;
 
-// The numbers that an HTTP transfer fails with.
+// Error codes of HTTP transfers.
 constexpr DWORD ERROR_WINHTTP_TIMEOUT = 12002;
 constexpr DWORD ERROR_WINHTTP_NAME_NOT_RESOLVED = 12007;
 constexpr DWORD ERROR_WINHTTP_CANNOT_CONNECT = 12029;
@@ -121,14 +121,14 @@ constexpr DWORD ERROR_WINHTTP_SECURE_FAILURE = 12175;
 DWORD GetLastError();
 void SetLastError(DWORD code);
 
-// The Win32 code that tells the same as an errno value; never 0 for a value that is not 0.
+// Maps an errno value to a Win32 code. A non-zero value never maps to 0.
 DWORD Win32FromErrno(int error);
 
-// Stores Win32FromErrno(errno) as the last error. Answers FALSE, so that a failing call can end with it.
+// Stores Win32FromErrno(errno) as the last error and returns FALSE, for use as `return FailWithErrno();`.
 BOOL FailWithErrno();
 BOOL FailWith(DWORD code);
 
-// The sentence that the system has for a Win32 code or HRESULT; empty when it has none.
+// Returns the system's message for a Win32 code or HRESULT; empty if there is none.
 std::wstring SystemMessage(DWORD code);
 
 constexpr DWORD FORMAT_MESSAGE_ALLOCATE_BUFFER = 0x100;
@@ -138,9 +138,9 @@ constexpr DWORD FORMAT_MESSAGE_FROM_SYSTEM = 0x1000;
 
 struct Module;
 
-// Always allocates: `buffer` receives a text to be freed with LocalFree. Inserts stay as written. Answers the length,
-// or 0 with a last error. FORMAT_MESSAGE_FROM_HMODULE asks the message table of `source` (null: the program's), and
-// FORMAT_MESSAGE_FROM_SYSTEM asks SystemMessage.
+// Always allocates: the caller frees `buffer` with LocalFree. Inserts are not expanded. Returns the length, or 0 and
+// sets the last error. FORMAT_MESSAGE_FROM_HMODULE searches the message table of `source` (null: the program), and
+// FORMAT_MESSAGE_FROM_SYSTEM uses SystemMessage.
 DWORD FormatMessageW(DWORD flags, Module* source, DWORD code, LANGID language, wchar_t** buffer);
 LANGID GetUserDefaultLangID();
 void LocalFree(void* memory);

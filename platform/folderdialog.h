@@ -1,12 +1,12 @@
 #pragma once
-// Choosing a folder in the dialog that the user's desktop has for it.
+// The desktop's dialog for choosing a folder.
 
 #include "platform/errors.h"
 #include "platform/windowtypes.h"
 
 #include <string>
 
-// Returns when the user has chosen. Until then the program's windows get no input, while messages, timers and painting
-// go on. `folder` is where the dialog begins and, after TRUE, what was chosen: a path as users read it. FALSE with
-// ERROR_CANCELLED when nothing was chosen, also because the owner's window or the program ended meanwhile.
+// Shows the modal dialog. The program's windows receive no input meanwhile, but messages, timers and painting continue.
+// `folder` is the initial folder and, on success, receives the chosen one, in display form. Returns FALSE with
+// ERROR_CANCELLED if the user cancels, the owner window is destroyed or the program quits.
 BOOL ChooseFolder(HWND owner, const std::wstring& title, std::wstring& folder);

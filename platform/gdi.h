@@ -1,29 +1,29 @@
 #pragma once
 // Drawing: device contexts, the objects selected into them, text, bitmaps and buffered painting.
 //
-// Coordinates are pixels, moved by the viewport origin; there are no mapping modes. Right and bottom edges lie outside.
-// On a fine screen they count those of an ordinary one, while windows and bitmaps are drawn with all that there are.
-// Everything is used on the thread that owns the window or made the context. Null and stale handles are legal: the call
-// answers FALSE, 0 or null and draws nothing. Measuring and drawing share one font engine, so a text fits the rectangle
-// that was measured for it.
+// Coordinates are pixels, offset by the viewport origin; there are no mapping modes. Right and bottom edges are
+// exclusive. On a high-DPI screen coordinates are logical pixels, while windows and bitmaps are drawn at full
+// resolution. Use a context only on the thread that owns the window or created the context. Null and stale handles are
+// allowed: the call returns FALSE, 0 or null and draws nothing. Measuring and drawing use the same font engine, so a
+// text fits the rectangle that was measured for it.
 
 #include "platform/errors.h"
 #include "platform/windowtypes.h"
 
 // ---- Device contexts
 
-// A window's client area, or the whole window with its bars. A null window gives a context for measuring only.
+// A context for the client area, or for the whole window with its bars. With a null window it can only measure.
 HDC GetDC(HWND window);
 HDC GetWindowDC(HWND window);
 int ReleaseDC(HWND window, HDC context);
 
 struct PAINTSTRUCT {
     HDC hdc;
-    BOOL fErase; // the background is still to be erased
+    BOOL fErase; // the background still needs erasing
     RECT rcPaint;
 };
 
-// Answers WM_PAINT: the context is clipped to what was invalid, which is valid from then on.
+// Call in WM_PAINT. Returns a context clipped to the update region, and validates that region.
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint);
 BOOL EndPaint(HWND window, const PAINTSTRUCT* paint);
 
@@ -31,8 +31,8 @@ BOOL EndPaint(HWND window, const PAINTSTRUCT* paint);
 HDC CreateCompatibleDC(HDC context);
 BOOL DeleteDC(HDC context);
 
-// Keeps origin, clip region, colours and selected objects. RestoreDC takes the number that SaveDC gave, which drops the
-// later ones too, or counts back from the last with a negative one.
+// Saves origin, clip region, colours and selected objects. RestoreDC takes a number that SaveDC returned, or a negative
+// number that counts back from the last saved state; later states are discarded.
 int SaveDC(HDC context);
 BOOL RestoreDC(HDC context, int saved);
 
@@ -44,7 +44,7 @@ constexpr int LOGPIXELSX = 88;
 constexpr int LOGPIXELSY = 90;
 int GetDeviceCaps(HDC context, int index);
 
-// number * numerator / denominator, rounded to the nearest; -1 when there is no such 32-bit number.
+// Returns number * numerator / denominator, rounded to nearest; -1 on 32-bit overflow or division by zero.
 constexpr int MulDiv(int number, int numerator, int denominator)
 {
     if (denominator == 0)
@@ -63,7 +63,7 @@ constexpr int RGN_XOR = 3;
 constexpr int RGN_DIFF = 4;
 constexpr int RGN_COPY = 5;
 
-// What region functions answer.
+// Return values of the region functions.
 constexpr int REGION_ERROR = 0;
 constexpr int NULLREGION = 1;
 constexpr int SIMPLEREGION = 2;
@@ -73,17 +73,17 @@ HRGN CreateRectRgn(int left, int top, int right, int bottom);
 HRGN CreateEllipticRgn(int left, int top, int right, int bottom);
 
 int IntersectClipRect(HDC context, int left, int top, int right, int bottom);
-// The region is in device coordinates: the viewport origin does not move it. It is copied. A null region with RGN_COPY
-// takes the clip away; what the context may touch at all stays limited.
+// The region is copied. It is in device coordinates, so the viewport origin does not apply. A null region with RGN_COPY
+// removes the clip region; drawing stays limited to the context's own area.
 int ExtSelectClipRgn(HDC context, HRGN region, int mode);
-int GetClipBox(HDC context, RECT* box); // moved by the viewport origin like everything that is drawn
+int GetClipBox(HDC context, RECT* box); // in logical coordinates (the viewport origin applies)
 
 // ---- Objects
 
-// Answers the object that was selected before. Colours, fonts and bitmaps may be deleted while they are selected: the
-// context keeps them until it lets go.
+// Returns the previously selected object. Pens, brushes, fonts and bitmaps may be deleted while selected: the context
+// keeps them alive until they are deselected.
 HGDIOBJ SelectObject(HDC context, HGDIOBJ object);
-BOOL DeleteObject(HGDIOBJ object); // stock objects stay
+BOOL DeleteObject(HGDIOBJ object); // stock objects are never deleted
 
 constexpr int WHITE_BRUSH = 0;
 constexpr int BLACK_BRUSH = 4;
@@ -109,7 +109,7 @@ constexpr int COLOR_INFOBK = 24;
 constexpr int COLOR_HOTLIGHT = 26;
 COLORREF GetSysColor(int index);
 
-// A system colour can stand in for a brush wherever one is used, in window classes too.
+// A system colour can be used wherever a brush is expected, including window classes.
 inline HBRUSH SystemColorBrush(int index)
 {
     return reinterpret_cast<HBRUSH>(uintptr_t(index) + 1);
@@ -122,7 +122,7 @@ constexpr int FW_SEMIBOLD = 600;
 constexpr int FW_BOLD = 700;
 
 struct LOGFONTW {
-    LONG lfHeight; // negative: size of the letters; positive: of the line; 0: the default
+    LONG lfHeight; // negative: character height; positive: line height; 0: default
     LONG lfWidth;
     LONG lfEscapement; // tenths of a degree, counter-clockwise
     LONG lfOrientation;
@@ -138,7 +138,7 @@ struct LOGFONTW {
     wchar_t lfFaceName[LF_FACESIZE];
 };
 
-// A face that is not installed is replaced by one with close widths and the same weight; it never fails for that.
+// A face that is not installed is no error: a face with similar widths and the same weight is substituted.
 HFONT CreateFontIndirectW(const LOGFONTW* description);
 
 struct BITMAP {
@@ -147,8 +147,8 @@ struct BITMAP {
     WORD bmBitsPixel;
 };
 
-// Fills a LOGFONTW (exactly as the font was made from it) or a BITMAP. Answers the bytes written, 0 when the object is
-// of another kind or the size does not fit.
+// Fills a LOGFONTW (exactly as passed at creation) or a BITMAP. Returns the number of bytes written, or 0 if the object
+// has another type or the size is wrong.
 int GetObjectW(HGDIOBJ object, int size, void* description);
 
 struct NONCLIENTMETRICSW {
@@ -161,13 +161,13 @@ BOOL SystemParametersInfoW(UINT action, UINT size, void* data, UINT flags);
 // ---- Shapes
 
 int FillRect(HDC context, const RECT* rectangle, HBRUSH brush);
-// With the selected pen and brush. The pen runs along the edge, centred on it when it is wider than 1.
+// These use the selected pen and brush. A pen wider than 1 is centred on the edge.
 BOOL Rectangle(HDC context, int left, int top, int right, int bottom);
 
 struct TRIVERTEX {
     LONG x;
     LONG y;
-    WORD Red; // 16 bits: 0xFF00 is full
+    WORD Red; // 16 bits; 0xFF00 is full intensity
     WORD Green;
     WORD Blue;
     WORD Alpha;
@@ -185,7 +185,7 @@ BOOL GradientFill(HDC context, const TRIVERTEX* vertices, ULONG vertexCount, con
 
 constexpr int TRANSPARENT = 1;
 constexpr int OPAQUE = 2;
-constexpr COLORREF CLR_INVALID = 0xFFFFFFFF; // as a text colour: black
+constexpr COLORREF CLR_INVALID = 0xFFFFFFFF; // drawn as black when used as a text colour
 
 COLORREF SetTextColor(HDC context, COLORREF color);
 COLORREF GetTextColor(HDC context);
@@ -194,8 +194,8 @@ int SetBkMode(HDC context, int mode);
 
 constexpr UINT ETO_OPAQUE = 0x2;
 constexpr UINT ETO_CLIPPED = 0x4;
-// One line, its top left corner at the point. ETO_OPAQUE fills the rectangle with the background colour first; the text
-// may be empty.
+// Draws one line with its top left corner at (x, y). ETO_OPAQUE first fills the rectangle with the background colour;
+// the text may be empty.
 BOOL ExtTextOutW(HDC context, int x, int y, UINT options, const RECT* rectangle, const wchar_t* text, UINT length);
 BOOL GetTextExtentPoint32W(HDC context, const wchar_t* text, int length, SIZE* size);
 
@@ -203,21 +203,21 @@ constexpr UINT DT_TOP = 0x0;
 constexpr UINT DT_LEFT = 0x0;
 constexpr UINT DT_CENTER = 0x1;
 constexpr UINT DT_RIGHT = 0x2;
-constexpr UINT DT_VCENTER = 0x4; // this and DT_BOTTOM only with DT_SINGLELINE
+constexpr UINT DT_VCENTER = 0x4; // like DT_BOTTOM, requires DT_SINGLELINE
 constexpr UINT DT_BOTTOM = 0x8;
 constexpr UINT DT_WORDBREAK = 0x10;
 constexpr UINT DT_SINGLELINE = 0x20;
-constexpr UINT DT_EXPANDTABS = 0x40; // to columns of eight characters; without it a tab is a space
+constexpr UINT DT_EXPANDTABS = 0x40; // tab stops every eight characters; otherwise a tab is a space
 constexpr UINT DT_NOCLIP = 0x100;
 constexpr UINT DT_EXTERNALLEADING = 0x200;
 constexpr UINT DT_CALCRECT = 0x400;        // sets the rectangle to the size of the text and draws nothing
-constexpr UINT DT_NOPREFIX = 0x800;        // always so: "&" is an ordinary character
-constexpr UINT DT_EDITCONTROL = 0x2000;    // breaks long words too, and leaves out a last line that is partly visible
+constexpr UINT DT_NOPREFIX = 0x800;        // always in effect: "&" is an ordinary character
+constexpr UINT DT_EDITCONTROL = 0x2000;    // also breaks long words, and omits a partly visible last line
 constexpr UINT DT_PATH_ELLIPSIS = 0x4000;  // shortens a path in its middle
-constexpr UINT DT_END_ELLIPSIS = 0x8000;   // shortens the last line that there is room for
+constexpr UINT DT_END_ELLIPSIS = 0x8000;   // shortens the last line that fits
 constexpr UINT DT_WORD_ELLIPSIS = 0x40000; // shortens every line
 constexpr UINT DT_RTLREADING = 0x20000;
-// Accepted and without effect here.
+// Accepted but ignored.
 constexpr UINT DT_TABSTOP = 0x80;
 constexpr UINT DT_INTERNAL = 0x1000;
 constexpr UINT DT_MODIFYSTRING = 0x10000;
@@ -226,19 +226,19 @@ constexpr UINT DT_HIDEPREFIX = 0x100000;
 constexpr UINT DT_PREFIXONLY = 0x200000;
 
 // Lines break at CR, LF, CR LF and LF CR, and between words with DT_WORDBREAK when the rectangle has a width. A length
-// of -1 means up to the null character. Answers the height of the text.
+// of -1 means up to the null character. Returns the height of the text.
 int DrawTextExW(HDC context, const wchar_t* text, int length, RECT* rectangle, UINT format);
 
 // ---- Bitmaps
 
-// Opaque and black at first. CImage (image.h) makes bitmaps with alpha.
+// The bitmap is initially opaque black. Use CImage (image.h) for bitmaps with alpha.
 HBITMAP CreateCompatibleBitmap(HDC context, int width, int height);
 
 constexpr DWORD SRCCOPY = 0x00CC0020;
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation);
 BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, DWORD operation);
-// Leaves out the pixels that have the given colour.
+// Skips the pixels that have the given colour.
 BOOL TransparentBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
                     int sourceWidth, int sourceHeight, COLORREF transparent);
 
@@ -247,7 +247,7 @@ constexpr BYTE AC_SRC_ALPHA = 1;
 struct BLENDFUNCTION {
     BYTE BlendOp;
     BYTE BlendFlags;
-    BYTE SourceConstantAlpha; // times the alpha of each pixel, with AC_SRC_ALPHA
+    BYTE SourceConstantAlpha; // with AC_SRC_ALPHA, multiplied by each pixel's alpha
     BYTE AlphaFormat;
 };
 BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
@@ -267,7 +267,7 @@ struct BITMAPINFOHEADER {
     DWORD biClrUsed;
     DWORD biClrImportant;
 };
-// Copies rows of the bitmap as 32-bit pixels. `lines` counts from the bottom row when the height is positive. Answers
+// Copies rows of the bitmap as 32-bit pixels. `lines` counts from the bottom row when the height is positive. Returns
 // the number of rows copied.
 int GetDIBits(HDC context, HBITMAP bitmap, UINT firstLine, UINT lines, void* bits, const BITMAPINFOHEADER* header);
 
@@ -282,12 +282,12 @@ struct BP_PAINTPARAMS {
     DWORD dwFlags;
 };
 
-// Between these two the thread keeps its buffers, so that repainting allocates nothing.
+// Between these two calls the thread caches its buffers, so that repainting does not allocate.
 HRESULT BufferedPaintInit();
 HRESULT BufferedPaintUnInit();
 
-// The buffer's context has the coordinates of the target and shows at first what the target shows. Null when there is
-// nothing to paint into: paint straight into the target then.
+// The buffer's context uses the target's coordinates and starts with the target's content. Returns null if no buffer is
+// available; the caller then paints directly on the target.
 HPAINTBUFFER BeginBufferedPaint(HDC target, const RECT* rectangle, BP_BUFFERFORMAT format,
                                 const BP_PAINTPARAMS* parameters, HDC* buffer);
 HRESULT EndBufferedPaint(HPAINTBUFFER buffer, BOOL update);

@@ -1,9 +1,9 @@
 #pragma once
 // Anti-aliased and translucent drawing on a device context.
 //
-// A Graphics draws with the device context's own painter. Clip region, origin and saved states are therefore the
-// context's: change them with SaveDC, ExtSelectClipRgn and OffsetViewportOrgEx, and both ways of drawing follow. A
-// Graphics costs next to nothing to make; it must not outlive its context. Pictures are CImage.
+// A Graphics uses the device context's painter and so shares its clip region, origin and saved states: SaveDC,
+// ExtSelectClipRgn and OffsetViewportOrgEx affect both ways of drawing. A Graphics is cheap to construct and must not
+// outlive its context. Images are CImage objects.
 
 #include "platform/image.h"
 
@@ -51,7 +51,8 @@ public:
     void Reset();
     void AddRectangle(const RectF& rectangle);
     void AddEllipse(const RectF& rectangle);
-    // A part of the ellipse in the rectangle, joined by a line to what is there. Degrees run clockwise from the right.
+    // Adds an arc of the ellipse in the rectangle, joined to the path by a line. Angles are degrees, clockwise from the
+    // x axis.
     void AddArc(const RectF& rectangle, float startAngle, float sweepAngle);
     void CloseFigure();
 
@@ -62,7 +63,7 @@ private:
     std::unique_ptr<Shape> m_shape;
 };
 
-// What fills an area; only Graphics calls it.
+// Fills an area. Only Graphics calls its methods.
 class Brush {
 public:
     virtual ~Brush() = default;
@@ -80,14 +81,14 @@ private:
     Color m_color;
 };
 
-// A picture at its natural size with its corner at (0, 0), moved by the transform; around it nothing is painted. The
-// picture must outlive the brush.
+// Paints an image at its natural size with its corner at (0, 0), then transformed. The image is not tiled, and must
+// outlive the brush.
 class TextureBrush : public Brush {
 public:
     explicit TextureBrush(const CImage& image, BYTE alpha = 255) : m_image(&image), m_alpha(alpha) {}
     void Fill(Target& target) const override;
 
-    // Each step acts before those that are there.
+    // Each transform is prepended: it applies before the existing ones.
     void TranslateTransform(float dx, float dy);
     void RotateTransform(float degrees); // clockwise
     void ScaleTransform(float sx, float sy);
@@ -100,8 +101,8 @@ private:
     std::array<double, 6> m_matrix{1, 0, 0, 1, 0, 0}; // x' = m0 x + m2 y + m4, y' = m1 x + m3 y + m5
 };
 
-// Runs from the outline of a path (position 0) to its centre point (position 1). The outline must be visible from the
-// centre point in every direction.
+// A gradient from the outline of a path (position 0) to its centre point (position 1). The whole outline must be
+// visible from the centre point.
 class PathGradientBrush : public Brush {
 public:
     struct Stop {
@@ -130,7 +131,7 @@ public:
 
     void SetSmoothingMode(SmoothingMode mode) { m_smoothing = mode; }
 
-    // A pen of width 1 on (0, 0, 9, 9) covers the pixels 0 and 9: width and height count from line to line.
+    // A pen of width 1 on (0, 0, 9, 9) covers the pixels 0 and 9: width and height are measured between line centres.
     void DrawRectangle(const Pen& pen, const RectF& rectangle);
     void DrawEllipse(const Pen& pen, const RectF& rectangle);
     void FillRectangle(const Brush& brush, const RectF& rectangle);
@@ -139,7 +140,7 @@ public:
 
     void DrawImage(const CImage& image, const RectF& target, BYTE alpha = 255); // stretched, smoothly
 
-    // From the top left corner of the rectangle, broken between words, cut at its edges.
+    // Draws from the top left corner of the rectangle, wraps at words and clips to the rectangle.
     void DrawString(std::wstring_view text, HFONT font, const RectF& rectangle, Color color);
 
 private:

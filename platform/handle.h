@@ -1,5 +1,5 @@
 #pragma once
-// What stands behind a HANDLE, for the files of this layer that make them.
+// The object behind a HANDLE, for the files of this layer that create handles.
 
 #include "platform/types.h"
 
@@ -10,5 +10,5 @@ struct HandleObject {
     virtual ~HandleObject() = default;
 };
 
-// FALSE with ERROR_INVALID_HANDLE for null and INVALID_HANDLE_VALUE.
+// Returns FALSE with ERROR_INVALID_HANDLE for null and INVALID_HANDLE_VALUE.
 BOOL CloseHandle(HANDLE handle);

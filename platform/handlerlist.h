@@ -1,5 +1,5 @@
 #pragma once
-// Objects that are asked one after the other, and that may come and go while they are.
+// A list of handlers that are called in turn. Handlers may be added and removed during the iteration.
 
 #include "platform/types.h"
 
@@ -11,7 +11,7 @@
 template <typename Handler>
 class HandlerList {
 public:
-    // Nobody is in the list twice, so nobody stays in it after Remove.
+    // A handler is never listed twice, so one Remove always removes it.
     BOOL Add(Handler* handler)
     {
         if (!Holds(handler)) {
@@ -22,7 +22,7 @@ public:
         return TRUE;
     }
 
-    BOOL Remove(Handler* handler) // FALSE when it is not there
+    BOOL Remove(Handler* handler) // returns FALSE if it is not in the list
     {
         auto changed = std::make_shared<Entries>(*m_entries);
         const bool found = std::erase(*changed, handler) != 0;
@@ -30,13 +30,13 @@ public:
         return found;
     }
 
-    BOOL Clear() // FALSE when there was nobody
+    BOOL Clear() // returns FALSE if the list was empty
     {
         return !std::exchange(m_entries, std::make_shared<const Entries>())->empty();
     }
 
-    // Asks from the last added to the first, until one answers true. Those removed meanwhile are passed over, those
-    // added are asked the next time.
+    // Calls `ask` for each handler, newest first, until it returns true. Handlers removed during the iteration are
+    // skipped; handlers added during it are first called the next time.
     template <typename Ask>
     bool AskEach(const Ask& ask) const
     {

@@ -1,8 +1,8 @@
 #pragma once
 // CImage: a picture in memory, decoded from a file's bytes or drawn by the program.
 //
-// Pixels are premultiplied 32-bit ARGB, whatever the file held, so a picture blends as it is. A CImage owns its bitmap;
-// it is moved, not copied, and used by one thread at a time.
+// Pixels are always premultiplied 32-bit ARGB, whatever the file format, so blending needs no conversion. A CImage owns
+// its bitmap, is move-only, and is not thread-safe.
 
 #include "platform/gdi.h"
 
@@ -20,13 +20,13 @@ public:
     CImage(CImage&& other) noexcept;
     CImage& operator=(CImage&& other) noexcept;
 
-    // Transparent at first with createAlphaChannel, else black. FALSE for a size that is not positive.
+    // The image starts transparent with createAlphaChannel, otherwise black. Returns FALSE unless the size is positive.
     BOOL Create(int width, int height, DWORD flags = 0);
-    // PNG, JPEG, BMP, GIF, ICO and what else the machine can decode. The old picture stays when the bytes are none.
-    // A PNG marked 192 dpi has half as many pixels each way as its file; a fine screen shows all of the file's.
+    // Decodes PNG, JPEG, BMP, GIF, ICO and any other installed format. On failure the old image is kept. A PNG marked
+    // as 192 dpi has half its file's width and height in logical pixels; a high-DPI screen shows its full resolution.
     HRESULT Load(std::span<const std::byte> file, DWORD flags = 0);
-    void Attach(HBITMAP bitmap); // takes it over
-    HBITMAP Detach();            // gives it away
+    void Attach(HBITMAP bitmap); // takes ownership
+    HBITMAP Detach();            // passes ownership to the caller
     void Destroy();
 
     bool IsNull() const { return !m_bitmap; }
@@ -35,7 +35,7 @@ public:
     int GetHeight() const;
     COLORREF GetPixel(int x, int y) const;
 
-    // A context that draws on the picture, until ReleaseDC.
+    // Returns a context that draws on the image; valid until ReleaseDC.
     HDC GetDC();
     void ReleaseDC();
 

@@ -1,7 +1,7 @@
 #pragma once
-// The message loop of a thread, with those who look at messages before the windows do, and the register of all loops.
+// A thread's message loop, its message filters and idle handlers, and the registry of all loops.
 //
-// A loop, its filters and its idle handlers belong to the thread that runs it. Only CAppModule is for any thread.
+// A loop, its filters and its idle handlers belong to the thread that runs it. Only CAppModule is thread-safe.
 
 #include "platform/handlerlist.h"
 #include "platform/messages.h"
@@ -9,22 +9,22 @@
 #include <map>
 #include <mutex>
 
-// Sees every message of the loop before its window does. TRUE: the message ends here.
+// Receives each message of the loop before its window does. Returning TRUE consumes the message.
 class CMessageFilter {
 public:
     virtual ~CMessageFilter() = default;
     virtual BOOL PreTranslateMessage(MSG* message) = 0;
 };
 
-// Called while no message waits. TRUE: there is more to do.
+// Called while the queue is empty. Returning TRUE means that there is more idle work.
 class CIdleHandler {
 public:
     virtual ~CIdleHandler() = default;
     virtual BOOL OnIdle() = 0;
 };
 
-// Filters and idle handlers may add and remove anybody while they are called, themselves too. What they throw is
-// reported and counts as FALSE.
+// While being called, filters and idle handlers may add or remove any filter or handler, including themselves. An
+// exception from one is reported and treated as FALSE.
 class CMessageLoop {
 public:
     BOOL AddMessageFilter(CMessageFilter* filter) { return m_filters.Add(filter); }
@@ -34,14 +34,14 @@ public:
     BOOL RemoveIdleHandler(CIdleHandler* handler) { return m_idleHandlers.Remove(handler); }
     BOOL RemoveIdleHandlers() { return m_idleHandlers.Clear(); }
 
-    // Until WM_QUIT; answers the exit code.
+    // Runs until WM_QUIT and returns the exit code.
     int Run();
-    // One step, for loops that end on a condition of their own: idle work while nothing waits, then the next message
-    // on its way through the filters to its window. FALSE for WM_QUIT, with the exit code in wParam. An inner loop
-    // posts that again (PostQuitMessage), so that the outer one ends too.
+    // One iteration, for loops with their own exit condition: does idle work while the queue is empty, then passes the
+    // next message through the filters to its window. Returns FALSE for WM_QUIT, with the exit code in wParam. A nested
+    // loop must repost it (PostQuitMessage), so that the outer loop exits too.
     BOOL RunOnce(MSG& message);
 
-    // Asks the filters, the last added first. TRUE: one has taken the message.
+    // Calls the filters, newest first. Returns TRUE if one consumed the message.
     BOOL PreTranslateMessage(MSG* message);
 
 private:
@@ -52,15 +52,15 @@ private:
     bool m_idleDue = true;
 };
 
-// The program's loops by thread, and the module with its resources. Before Init and after Term everything answers FALSE
-// or null. Loops belong to those who made them.
+// Holds the message loop of each thread, and the resource module. Before Init and after Term all methods return FALSE
+// or null. It does not own the loops.
 class CAppModule {
 public:
     HRESULT Init(struct Module* resources);
     void Term();
     BOOL IsReady() const;
 
-    BOOL AddMessageLoop(CMessageLoop* loop); // of the calling thread; FALSE when it has one
+    BOOL AddMessageLoop(CMessageLoop* loop); // for the calling thread; FALSE if it already has a loop
     BOOL RemoveMessageLoop();
     CMessageLoop* GetMessageLoop(DWORD thread) const;
     Module* GetResourceInstance() const;

@@ -84,14 +84,14 @@ private:
     bool m_handled = false;
 };
 
-// Controls tell their parent what happens to them. A parent that reflects sends this back to the control, under a
-// number of its own, so that the control's object can deal with it.
+// Controls send notifications to their parent. A reflecting parent sends each one back to the control with OCM_BASE
+// added to the message number, so that the control's object can handle it.
 constexpr UINT OCM_BASE = 0x2000;
 constexpr UINT OCM_COMMAND = OCM_BASE + WM_COMMAND;
 constexpr UINT OCM_NOTIFY = OCM_BASE + WM_NOTIFY;
 
-// For the parent: FALSE when the message is no notification or names no window, and when the control has no answer to
-// a question for colours.
+// Called by the parent. Returns FALSE if the message is not a notification or identifies no window, or if the control
+// does not handle a colour request.
 BOOL ReflectNotification(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
-// For the control: gives what it does not handle itself the answer that a parent gives by default.
+// Called by the control for reflected messages that it does not handle. Produces the parent's default result.
 BOOL AnswerReflected(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);

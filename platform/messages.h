@@ -1,22 +1,22 @@
 #pragma once
-// Messages: what windows and threads tell each other, and the timers that arrive the same way.
+// Window and thread messages, and timers, which are delivered as messages.
 //
-// Every thread has a queue of its own, made when it is first needed. A loop takes from it in a fixed order: messages
-// that other threads sent, posted ones (first in, first out, whoever posted them), WM_QUIT, input, WM_PAINT, WM_TIMER.
-// Loops may nest to any depth. An exception that leaves a window procedure or a timer procedure ends there: it goes to
-// the exception hook, the call answers 0, and the loop goes on.
+// Every thread has its own queue, created on first use. Messages are retrieved in this order: sent by other threads,
+// posted (first in, first out across all posting threads), WM_QUIT, input, WM_PAINT, WM_TIMER. Loops may nest to any
+// depth. An exception that escapes a window or timer procedure is caught and passed to the exception hook; the call
+// returns 0 and the loop continues.
 
 #include "platform/errors.h"
 #include "platform/windowtypes.h"
 
 constexpr UINT WM_NULL = 0x0000;
-constexpr UINT WM_CREATE = 0x0001; // lParam: CREATESTRUCTW*; -1 refuses the window
+constexpr UINT WM_CREATE = 0x0001; // lParam: CREATESTRUCTW*; return -1 to fail the creation
 constexpr UINT WM_DESTROY = 0x0002;
-constexpr UINT WM_MOVE = 0x0003; // lParam: place of the client area, in the parent's client area or on the screen
+constexpr UINT WM_MOVE = 0x0003; // lParam: position of the client area, in parent client or screen coordinates
 constexpr UINT WM_SIZE = 0x0005; // wParam: SIZE_*; lParam: size of the client area
 constexpr UINT WM_ACTIVATE = 0x0006;
 constexpr UINT WM_SETFOCUS = 0x0007;  // wParam: the window that lost the focus
-constexpr UINT WM_KILLFOCUS = 0x0008; // wParam: the window that gets it
+constexpr UINT WM_KILLFOCUS = 0x0008; // wParam: the window that receives the focus
 constexpr UINT WM_ENABLE = 0x000A;
 constexpr UINT WM_SETTEXT = 0x000C;
 constexpr UINT WM_GETTEXT = 0x000D;
@@ -65,7 +65,7 @@ constexpr UINT WM_MOUSEFIRST = 0x0200;
 constexpr UINT WM_MOUSEMOVE = 0x0200; // lParam of mouse messages: client point; non-client ones and the wheel: screen
 constexpr UINT WM_LBUTTONDOWN = 0x0201;
 constexpr UINT WM_LBUTTONUP = 0x0202;
-constexpr UINT WM_LBUTTONDBLCLK = 0x0203; // in place of the second press; only for classes with CS_DBLCLKS
+constexpr UINT WM_LBUTTONDBLCLK = 0x0203; // replaces the second press; only for classes with CS_DBLCLKS
 constexpr UINT WM_RBUTTONDOWN = 0x0204;
 constexpr UINT WM_RBUTTONUP = 0x0205;
 constexpr UINT WM_RBUTTONDBLCLK = 0x0206;
@@ -76,7 +76,7 @@ constexpr UINT WM_XBUTTONDOWN = 0x020B;
 constexpr UINT WM_MOUSEHWHEEL = 0x020E; // to the right is positive
 constexpr UINT WM_MOUSELAST = 0x020E;
 constexpr UINT WM_PARENTNOTIFY = 0x0210;
-constexpr UINT WM_CAPTURECHANGED = 0x0215; // lParam: the window that gets the mouse
+constexpr UINT WM_CAPTURECHANGED = 0x0215; // lParam: the window that receives the capture
 constexpr UINT WM_DROPFILES = 0x0233;
 constexpr UINT WM_NCMOUSELEAVE = 0x02A2;
 constexpr UINT WM_MOUSELEAVE = 0x02A3;
@@ -87,56 +87,56 @@ constexpr UINT WM_CLEAR = 0x0303;
 constexpr UINT WM_UNDO = 0x0304;
 constexpr UINT WM_PRINT = 0x0317; // wParam: HDC; lParam: PRF_*
 constexpr UINT WM_PRINTCLIENT = 0x0318;
-constexpr UINT WM_USER = 0x0400; // from here on each window class has its own
+constexpr UINT WM_USER = 0x0400; // first of the messages private to a window class
 
 constexpr UINT PM_NOREMOVE = 0;
 constexpr UINT PM_REMOVE = 1;
 
-// Posts to the thread that owns the window. FALSE when there is no such window any more: what the message carries
-// still belongs to the caller. May be called from any thread. A null window posts to the calling thread itself.
+// Posts to the thread that owns the window; a null window posts to the calling thread. May be called from any thread.
+// Returns FALSE if the window no longer exists; the caller then still owns the message's payload.
 BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// A message without a window: filters of the thread's loops see it, DispatchMessageW passes over it. FALSE when this
-// process has no such thread.
+// Posts a message without a window: the thread's message filters see it, and DispatchMessageW ignores it. Returns FALSE
+// if this process has no such thread.
 BOOL PostThreadMessageW(DWORD thread, UINT message, WPARAM wParam, LPARAM lParam);
 
-// Calls the window's procedure and answers its result: directly on the window's own thread; from another thread it
-// waits until that thread takes the message (inside GetMessageW, PeekMessageW or a wait of this kind), and meanwhile
-// runs what is sent to the caller's own windows. Answers 0 with ERROR_INVALID_WINDOW_HANDLE when the window is gone or
-// goes before it took the message.
+// Calls the window procedure and returns its result. On the window's own thread the call is direct. From another thread
+// it blocks until the window's thread processes the message (in GetMessageW, PeekMessageW or its own blocked send), and
+// meanwhile processes messages sent to the caller's windows. Returns 0 with ERROR_INVALID_WINDOW_HANDLE if the window
+// is destroyed before it receives the message.
 LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-// The same for messages that own something: FALSE says that no procedure has seen the message, so that what it carries
-// still belongs to the caller.
+// Like SendMessageW, for messages that own a payload. Returns FALSE if no window procedure received the message; the
+// caller then still owns the payload.
 BOOL TrySendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT* result);
 
-// Waits for a message and takes it. 0 for WM_QUIT, -1 for a window that does not exist, else 1. A window limits the
-// answer to it and its children, `first` and `last` (unless both are 0) to a range of message numbers. WM_QUIT always
-// comes.
+// Waits for a message and removes it from the queue. Returns 0 for WM_QUIT, -1 for an invalid window, otherwise 1.
+// `window` restricts the messages to that window and its children, `first` and `last` (unless both are 0) to a range of
+// message numbers. WM_QUIT is never filtered out.
 BOOL GetMessageW(MSG* message, HWND window, UINT first, UINT last);
-// Looks without waiting. Runs messages sent by other threads, also when nothing is taken out.
+// Checks the queue without waiting. Processes messages sent by other threads even if it removes nothing.
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last, UINT remove);
-// Makes the WM_CHAR of a WM_KEYDOWN: it will be the next input message. It goes with its window.
+// Generates the WM_CHAR for a WM_KEYDOWN as the next input message. It is discarded if its window is destroyed.
 BOOL TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
-// The loop of this thread ends once nothing posted is left. An inner loop that takes WM_QUIT posts it again for the
-// outer one.
+// Makes this thread's loop exit once no posted message is left. A nested loop that receives WM_QUIT must repost it for
+// the outer loop.
 void PostQuitMessage(int exitCode);
 
-// Where the pointer was when the message taken last was made: two signed 16-bit values.
+// Returns the pointer position at the time of the last retrieved message, as two signed 16-bit values.
 DWORD GetMessagePos();
 
-// Starts or restarts a timer and answers the id that its WM_TIMER will carry, 0 on failure. At most one WM_TIMER of a
-// timer is waiting. Without a window (or with the id 0) the timer gets a new id that no other timer of the process has,
+// Starts or restarts a timer. Returns the id that its WM_TIMER will carry, or 0 on failure. At most one WM_TIMER is
+// pending for each timer. Without a window (or with the id 0) the timer gets a new id that is unique in the process,
 // and fires on the calling thread.
 UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure);
-// No WM_TIMER of this timer is taken after it. FALSE when there is no such timer.
+// No WM_TIMER of this timer is delivered afterwards. Returns FALSE if there is no such timer.
 BOOL KillTimer(HWND window, UINT_PTR id);
 
-// Called for each posted message of this number that no window takes, because its window or thread is gone or it has
-// none: it releases what the message owns. Runs on whichever thread finds out, with no lock held.
+// Releases the payload of a posted message that cannot be delivered, because it has no window or its window or thread
+// no longer exists. Called on the thread that detects this, with no lock held.
 using UndeliveredMessageHook = void (*)(const MSG& message);
 void SetUndeliveredMessageHook(UINT message, UndeliveredMessageHook hook);
 
-// Called inside the catch block for whatever left a procedure; `where` names the kind of procedure. `throw;` brings the
-// exception back. Without a hook it goes to standard error.
+// Called inside the catch block for an exception that escaped a procedure, so `throw;` rethrows it. `where` names the
+// kind of procedure. Without a hook the exception is reported on standard error.
 using ProcedureExceptionHook = void (*)(const wchar_t* where, UINT message);
 void SetProcedureExceptionHook(ProcedureExceptionHook hook);

@@ -1,16 +1,16 @@
 #pragma once
-// Named mutexes, which tell a program whether it is already running.
+// Named mutexes, with which a program detects that it is already running.
 
 #include "platform/errors.h"
 #include "platform/handle.h"
 
 #include <string>
 
-// A name that one process of this user holds at a time. It goes with its owner, however that ends, and is not
-// inherited. CreateMutexW sets the last error to ERROR_ALREADY_EXISTS (else 0) when another process holds the name;
-// OpenMutexW fails when nobody holds it.
+// Only one process of the user holds a name at a time. The name is released when that process exits or crashes, and is
+// not inherited. CreateMutexW sets the last error to ERROR_ALREADY_EXISTS if another process holds the name, otherwise
+// to 0. OpenMutexW fails if no process holds it.
 HANDLE CreateMutexW(const wchar_t* name);
 HANDLE OpenMutexW(const wchar_t* name);
-// Where this user's running programs keep locks and sockets (the local form of a path): the session's runtime folder,
-// else the private temporary one.
+// Returns the folder for the user's locks and sockets, as a local path: the session's runtime folder, or else the
+// private temporary folder.
 std::string GetRuntimeFolder();

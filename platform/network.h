@@ -1,5 +1,5 @@
 #pragma once
-// Network shares and other users' identities. This system cannot serve them: the calls fail with ERROR_NOT_SUPPORTED.
+// Network shares and impersonation. Not supported on this system: the calls fail with ERROR_NOT_SUPPORTED.
 
 #include "platform/errors.h"
 #include "platform/handle.h"

@@ -4,16 +4,16 @@
 #include "platform/errors.h"
 
 DWORD GetCurrentProcessId();
-uint64_t GetProcessMemory(); // bytes that this process occupies; 0 when the system does not tell
+uint64_t GetProcessMemory(); // bytes that this process occupies; 0 if unknown
 DWORD GetCurrentThreadId();  // the kernel's id: valid in the whole process, never 0
 
-// Program counters of the callers, innermost first. 0 for `skip` begins with the function that makes this call, 1 with
-// its caller.
+// Captures return addresses, innermost first. With `skip` 0 the trace starts at the calling function, with 1 at its
+// caller.
 unsigned CaptureStackBackTrace(unsigned skip, unsigned count, void** frames);
-// Writes one line about the exception in flight to standard error.
+// Writes one line about the current exception to standard error.
 void ReportUnhandledException();
 
-// Silent unless a hook is set; a debugger's view of the program. Tests read through the hook.
+// Debugger output. Does nothing unless a hook is set; tests read the output through the hook.
 void OutputDebugStringW(const wchar_t* text);
 using DebugOutputHook = void (*)(const wchar_t* text);
 DebugOutputHook SetDebugOutputHook(DebugOutputHook hook);

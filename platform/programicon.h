@@ -1,5 +1,5 @@
 #pragma once
-// The picture that the desktop shows for the program's windows, as in its task bar.
+// The icon that the desktop shows for the program's windows, for example in the task bar.
 
 #include <cstddef>
 #include <span>

@@ -1,9 +1,10 @@
 #pragma once
 // The registry: named values in a tree of keys, kept for each user in $XDG_CONFIG_HOME/velnora/registry.ini.
 //
-// Several processes may write at once and a crash leaves the old or the new file. Key and value names match without
-// regard to case; the empty value name is the key's default value. Results are returned, not left in the last error.
-// Values of the user's RunOnce key are mirrored as an autostart entry of the desktop, which starts the program once.
+// Several processes may write concurrently, and a crash leaves either the old or the new file. Key and value names are
+// case-insensitive; the empty value name is the key's default value. Functions return their error code and do not set
+// the last error. Values of the user's RunOnce key are mirrored as a desktop autostart entry, which starts the program
+// once.
 
 #include "platform/errors.h"
 
@@ -33,12 +34,12 @@ constexpr DWORD REG_MULTI_SZ = 7;
 constexpr DWORD REG_QWORD = 11;
 
 LSTATUS RegOpenKeyExW(HKEY root, const wchar_t* subKey, DWORD access, HKEY* key);
-LSTATUS RegCreateKeyExW(HKEY root, const wchar_t* subKey, DWORD access, HKEY* key); // makes missing parents
+LSTATUS RegCreateKeyExW(HKEY root, const wchar_t* subKey, DWORD access, HKEY* key); // creates missing parent keys
 LSTATUS RegCloseKey(HKEY key);
 LSTATUS RegDeleteValueW(HKEY key, const wchar_t* name);
 LSTATUS RegSetValueExW(HKEY key, const wchar_t* name, DWORD type, const void* data, DWORD size);
-// Text is wchar_t with its terminator, sizes are bytes. A null `data` asks for the size; a short buffer gives
-// ERROR_MORE_DATA and the needed size.
+// Strings are wchar_t and include the terminator; sizes are in bytes. A null `data` queries the size. A buffer that is
+// too small returns ERROR_MORE_DATA and the required size.
 LSTATUS RegQueryValueExW(HKEY key, const wchar_t* name, DWORD* type, void* data, DWORD* size);
 LSTATUS RegEnumValueW(HKEY key, DWORD index, wchar_t* name, DWORD* nameLength, DWORD* type, void* data, DWORD* size);
 
@@ -46,6 +47,7 @@ constexpr DWORD RRF_RT_REG_SZ = 2;
 constexpr DWORD RRF_RT_REG_EXPAND_SZ = 4;
 constexpr DWORD RRF_RT_REG_DWORD = 0x10;
 constexpr DWORD RRF_NOEXPAND = 0x10000000;
-// As RegQueryValueExW, but always terminated, and ERROR_UNSUPPORTED_TYPE when the type is not among the flags.
+// Like RegQueryValueExW, but always terminates strings, and returns ERROR_UNSUPPORTED_TYPE if `flags` excludes the
+// type.
 LSTATUS RegGetValueW(HKEY root, const wchar_t* subKey, const wchar_t* name, DWORD flags, DWORD* type, void* data,
                      DWORD* size);

@@ -1,9 +1,9 @@
 #pragma once
-// Scrolling for a control whose content is larger than what it shows.
+// Scrolling for a control whose content is larger than its client area.
 //
-// The control derives from ScrollSupport, tells the sizes, hands it the messages that it does not want itself, and
-// draws its content moved by minus the offset. Its bars may be anything: they are reached through the control's own
-// SetScrollInfo and GetScrollInfo only.
+// The control derives from ScrollSupport, sets the sizes, forwards the messages that it does not handle, and draws its
+// content shifted by minus the offset. The scroll bars can be of any kind: ScrollSupport accesses them only through the
+// control's SetScrollInfo and GetScrollInfo.
 
 #include "platform/window.h"
 
@@ -16,29 +16,29 @@ public:
     POINT GetScrollOffset() const { return {m_axes[SB_HORZ].offset, m_axes[SB_VERT].offset}; }
     SIZE GetTotalSize() const { return {m_axes[SB_HORZ].total, m_axes[SB_VERT].total}; }
     SIZE GetClientSize() const { return {m_axes[SB_HORZ].client, m_axes[SB_VERT].client}; }
-    // Lines and pages are never larger than the whole.
+    // Line and page sizes never exceed the total size.
     SIZE GetLineSize() const { return {m_axes[SB_HORZ].Line(), m_axes[SB_VERT].Line()}; }
     SIZE GetPageSize() const { return {m_axes[SB_HORZ].Page(), m_axes[SB_VERT].Page()}; }
 
-    // Held between 0 and what lies beyond the client area. Tells both bars, moves the child windows and has the
-    // content painted again. A bar may answer by calling this again.
+    // Clamps the offset to the scrollable range, updates both bars, moves the child windows and invalidates the
+    // content. A scroll bar may call this function re-entrantly.
     void SetScrollOffset(int x, int y, BOOL redraw = TRUE);
-    // Both refresh the bars and bring back an offset that has come to lie too far.
+    // Both update the bars and clamp the offset to the new range.
     void SetTotalSize(int width, int height, BOOL redraw = TRUE);
     void SetClientSize(int width, int height);
     void SetLineSize(int width, int height);
     void SetPageSize(int width, int height);
 
-    void Scroll(int bar, int code); // SB_LINEUP and its like
+    void Scroll(int bar, int code); // code: SB_LINEUP etc.
 
-    // WM_SIZE, WM_HSCROLL, WM_VSCROLL and the wheel, which moves three lines a notch.
+    // Handles WM_SIZE, WM_HSCROLL, WM_VSCROLL and the wheel (three lines per notch).
     BOOL ProcessScrollMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 
 protected:
-    // For a control that has scrolled its content itself: bars, child windows and content stay as they are.
+    // Only records the offset, for a control that has scrolled its content itself. Nothing is moved or repainted.
     void NoteScrollOffset(int bar, int offset) { m_axes[bar].offset = offset; }
 
-    // The control's own.
+    // Implemented by the control.
     virtual int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) = 0;
     virtual BOOL GetScrollInfo(int bar, SCROLLINFO* info) = 0;
     virtual int ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
@@ -50,8 +50,8 @@ private:
         int total = 0;
         int client = 0;
         int line = 10;
-        int page = 0;  // 0: what is visible
-        int wheel = 0; // what the wheel has turned towards the next line
+        int page = 0;  // 0: the visible size
+        int wheel = 0; // wheel delta accumulated towards the next line
 
         int Line() const { return std::min(line, total); }
         int Page() const { return std::min(page ? page : client, total); }

@@ -1,30 +1,29 @@
 #pragma once
-// The desktop around the program: known folders, and opening files, folders and addresses with what the user has
-// chosen for them. Programs are started with a list of arguments, never through a shell, and outlive this process.
+// Desktop integration: known folders, and opening files, folders and URLs with the user's default programs. Programs
+// are started with an argument list, never through a shell, and outlive this process.
 
 #include "platform/errors.h"
 
 #include <string>
 #include <vector>
 
-// The user's Downloads folder, made when it is missing; no separator at the end.
+// Returns the user's Downloads folder without a trailing separator, and creates it if it is missing.
 HRESULT GetDownloadsFolder(std::wstring& path);
 
-std::string GetHomeFolder(); // the local form of a path
+std::string GetHomeFolder(); // a local path
 
-// Where the user's programs keep their settings (the local form of a path).
+// Returns the user's configuration folder as a local path.
 std::string GetConfigFolder();
 
-// Starts a program found by path or on the search path. FALSE with a last error when it cannot be started, or fails
-// within the milliseconds for which it is watched. `folder` is its current folder; empty: that of this process.
+// Starts a program, given by path or found on the search path. Returns FALSE and sets the last error if it cannot be
+// started or fails within the watch time. `folder` is its working directory; empty means that of this process.
 BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, DWORD watched = 0,
                   const std::wstring& folder = {});
-// Runs a program that answers a question and gives what it wrote. FALSE when it fails or takes longer than a few
-// seconds.
+// Runs a program and captures its output. Returns FALSE if it fails or takes longer than a few seconds.
 BOOL RunProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, std::string& output);
 
-// `operation` is "open", which null and empty mean too, or "explore". With a program and parameters it starts that
-// program, the parameters split by SplitCommandLine; without, it opens the file, folder or address as the user's
-// desktop does. "explorer.exe" with the parameters `/select, "path"` shows the file selected in the file manager.
+// `operation` is "open" (also when null or empty) or "explore". With parameters, starts `file` as a program and splits
+// the parameters with SplitCommandLine. Without, opens the file, folder or URL with the desktop's default program.
+// "explorer.exe" with the parameters `/select, "path"` shows the file selected in the file manager.
 BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters,
                    const std::wstring& folder = {});

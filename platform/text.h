@@ -14,20 +14,20 @@
 std::wstring FormatText(const wchar_t* format, ...);
 std::wstring FormatTextV(const wchar_t* format, va_list arguments);
 
-// Ill-formed input never fails: each bad piece becomes U+FFFD.
+// Never fails: each ill-formed sequence becomes U+FFFD.
 std::wstring WideFromUtf8(std::string_view text);
 std::string Utf8FromWide(std::wstring_view text);
-// The same for files that keep 16-bit characters.
+// The same conversions for files in UTF-16.
 std::u16string Utf16FromWide(std::wstring_view text);
 std::wstring WideFromUtf16(std::u16string_view text);
-// For what the machine hands over as bytes without an encoding: file names, arguments, variables. They are UTF-8 almost
-// always; a byte that is not travels as a private character (U+EF00 + byte), also through a UTF-8 file, and comes back.
+// For byte strings without a known encoding: file names, arguments, environment variables. They are decoded as UTF-8.
+// An invalid byte maps to a private-use character (U+EF00 + byte) and back, even after storage in a UTF-8 file.
 std::wstring WideFromBytes(std::string_view bytes);
 std::string BytesFromWide(std::wstring_view text);
-// The private character for a backslash in a file name, which separates nothing.
+// The private-use character for a backslash inside a file name, where it is not a separator.
 constexpr wchar_t PlainBackslash = 0xEF00 + L'\\';
 
-// Case is folded by one fixed table, whatever locale the user has.
+// Case mapping is independent of the user's locale.
 wchar_t LowerInvariant(wchar_t character);
 wchar_t UpperInvariant(wchar_t character);
 int CompareNoCase(std::wstring_view left, std::wstring_view right);
@@ -38,8 +38,8 @@ struct LessNoCase {
     bool operator()(std::wstring_view left, std::wstring_view right) const { return CompareNoCase(left, right) < 0; }
 };
 
-// A number at the start of a text, read as the C library's wcsto... functions read it (leading white space, sign, base
-// 0 takes 0x and 0 prefixes), but with the width that the name says, on every machine and in every locale.
+// These parse a number at the start of a text like the C library's wcsto... functions (leading white space, sign, 0x
+// and 0 prefixes with base 0), but with a fixed width and independently of the locale.
 struct TextNumberEnd {
     size_t length = 0;     // characters consumed; 0 when there is no number
     bool overflow = false; // out of range: the value is the nearest limit

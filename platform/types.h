@@ -1,9 +1,9 @@
 #pragma once
-// The basic types that the whole system is written in.
+// The basic types used throughout the system.
 //
-// Results are types of their own: a check written as `HRX hr = Call()` picks its meaning (HRESULT, BOOL, LSTATUS or
-// Win32 code) by overload, so these four must never be the same type. Everything called "long" has 32 bits; C++ `long`
-// has 64 here and is not used anywhere.
+// Each kind of result is a distinct type: `HRX hr = Call()` selects the meaning (HRESULT, BOOL, LSTATUS or Win32 code)
+// by overload, so these four must never be the same type. All types named "long" have 32 bits; C++ `long` has 64 here
+// and is not used anywhere.
 
 #include <cstddef>
 #include <cstdint>
@@ -30,7 +30,7 @@ constexpr BOOL TRUE = 1;
 constexpr DWORD INFINITE = 0xFFFFFFFF;
 constexpr size_t MAX_PATH = 260;
 
-// Anything that CloseHandle closes: files and named mutexes. The objects behind it derive from HandleObject (handle.h).
+// A handle that CloseHandle closes: a file or a named mutex. It points to a subclass of HandleObject (handle.h).
 struct HandleObject;
 using HANDLE = HandleObject*;
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(intptr_t(-1));
@@ -81,7 +81,7 @@ consteval uint64_t HexDigits(const char* text, size_t count)
 
 } // namespace Detail
 
-// Identifiers stand in the code as people read them: "{51C3FBA2-85FE-436B-A0FF-1C61A5C0C585}"_guid.
+// A GUID literal in the usual text form: "{51C3FBA2-85FE-436B-A0FF-1C61A5C0C585}"_guid.
 consteval GUID operator""_guid(const char* text, size_t length)
 {
     if (length != 38 || text[0] != '{' || text[9] != '-' || text[14] != '-' || text[19] != '-' || text[24] != '-' ||

@@ -1,19 +1,19 @@
 #pragma once
-// Windows: classes, creation, the tree, places, focus, input and what has to be painted again.
+// Windows: classes, creation, hierarchy, geometry, focus, input and invalidation.
 //
-// The window system sees top-level windows and popups only; children are rectangles of this layer. A handle is a small
-// number (it fits into 32 bits) that is not used again; a null or stale one is legal everywhere: the call answers 0 or
-// FALSE with ERROR_INVALID_WINDOW_HANDLE. A window may be destroyed inside any of its own handlers.
+// Only top-level windows and popups are native windows; child windows exist only in this layer. A handle is a small
+// number (it fits into 32 bits) and is never reused. Null and stale handles are allowed everywhere: the call returns 0
+// or FALSE with ERROR_INVALID_WINDOW_HANDLE. A window may be destroyed inside any of its own handlers.
 //
-// A window belongs to the thread that created it. Windows that can be seen belong to one thread, the first that makes
-// one. From other threads only the calls marked "any thread" and those of messages.h may be used; changes are refused
-// with ERROR_ACCESS_DENIED.
+// A window belongs to the thread that created it. All displayable windows belong to one thread, the first that creates
+// one. Other threads may use only the calls marked "any thread" and those of messages.h; calls that change a window
+// fail with ERROR_ACCESS_DENIED.
 
 #include "platform/messages.h"
 
 struct Module;
 
-// --- Rectangles. The right and the bottom edge lie outside.
+// --- Rectangles. The right and bottom edges are exclusive.
 
 constexpr BOOL IsRectEmpty(const RECT* rect)
 {
@@ -34,9 +34,9 @@ constexpr BOOL EqualRect(const RECT* left, const RECT* right)
 BOOL SetRect(RECT* rect, int left, int top, int right, int bottom);
 BOOL OffsetRect(RECT* rect, int dx, int dy);
 BOOL InflateRect(RECT* rect, int dx, int dy);
-// FALSE, and an empty result, when the two have nothing in common.
+// Returns FALSE and an empty result if the rectangles do not intersect.
 BOOL IntersectRect(RECT* result, const RECT* left, const RECT* right);
-// The smallest rectangle around both; an empty one does not count.
+// Computes the smallest rectangle that contains both; empty rectangles are ignored.
 BOOL UnionRect(RECT* result, const RECT* left, const RECT* right);
 
 // --- Cursors. They are shared and stay loaded; destroying one is harmless.
@@ -52,9 +52,9 @@ constexpr StandardCursor IDC_SIZENS = StandardCursor::SizeNS;
 constexpr StandardCursor IDC_WAIT = StandardCursor::Wait;
 
 HCURSOR LoadCursorW(Module* module, StandardCursor cursor);
-// The resource "<name>.png" of the type "CURSOR"; it points with its middle. Null when there is none.
+// Loads the resource "<name>.png" of type "CURSOR", with the hot spot at its centre. Returns null if it is missing.
 HCURSOR LoadCursorW(Module* module, const wchar_t* name);
-HCURSOR SetCursor(HCURSOR cursor); // answers the one before; null hides the pointer
+HCURSOR SetCursor(HCURSOR cursor); // returns the previous cursor; null hides the pointer
 BOOL DestroyCursor(HCURSOR cursor);
 
 // --- Classes
@@ -66,16 +66,16 @@ constexpr UINT CS_DBLCLKS = 0x0008;
 struct WNDCLASSEXW {
     UINT style = 0;
     WNDPROC lpfnWndProc = nullptr;
-    int cbWndExtra = 0; // bytes for the class's own use, reached by GetWindowLongPtrW with 0, 8, 16 ...
+    int cbWndExtra = 0; // extra bytes per window, accessed by GetWindowLongPtrW at 0, 8, 16 ...
     Module* hInstance = nullptr;
     HCURSOR hCursor = nullptr;
     HBRUSH hbrBackground = nullptr; // a brush, a system colour + 1, or null: not erased
     const wchar_t* lpszClassName = nullptr;
 };
 
-// Class names have no case. Any thread. Answers 0 with ERROR_CLASS_ALREADY_EXISTS for a name that is taken.
+// Class names are case-insensitive. Any thread. Returns 0 with ERROR_CLASS_ALREADY_EXISTS if the name is in use.
 ATOM RegisterClassExW(const WNDCLASSEXW* windowClass);
-// What a superclass starts from: it keeps the procedure it finds here for the messages that it does not handle.
+// Used for superclassing: the new class forwards the messages that it does not handle to the procedure returned here.
 BOOL GetClassInfoExW(Module* module, const wchar_t* name, WNDCLASSEXW* windowClass);
 
 // --- Creation
@@ -130,7 +130,7 @@ constexpr DWORD WS_EX_COMPOSITED = 0x02000000;
 constexpr DWORD WS_EX_NOACTIVATE = 0x08000000;
 
 constexpr int CW_USEDEFAULT = int(0x80000000);
-// As a parent: a window that only receives messages. It is never seen or enumerated and needs no screen.
+// Pass as the parent to create a message-only window. It is never shown or enumerated and needs no display.
 inline const HWND HWND_MESSAGE = reinterpret_cast<HWND>(intptr_t(-3));
 
 struct CREATESTRUCTW {
@@ -147,14 +147,14 @@ struct CREATESTRUCTW {
     const wchar_t* lpszClass;
 };
 
-// WM_NCCREATE, WM_NCCALCSIZE, WM_CREATE, then WM_SIZE and WM_MOVE reach the window before the call returns. A child
-// needs a parent, and lies below the children made before it; the default rectangle gives it no size, at (0, 0). The
-// parent of any other window becomes its owner. An owned window lies above its owner, and is only on the screen while
-// this program has the keyboard. Null with a last error: unknown class, refused by the window, or no screen to show it
-// on.
+// The window receives WM_NCCREATE, WM_NCCALCSIZE, WM_CREATE, WM_SIZE and WM_MOVE before the call returns. A child needs
+// a parent and is placed below its older siblings; its default rectangle is empty, at (0, 0). For any other window the
+// parent becomes the owner. An owned window stays above its owner and is shown only while this program is active.
+// Returns null and sets the last error if the class is unknown, the window rejects its creation, or there is no
+// display.
 HWND CreateWindowExW(DWORD extendedStyle, const wchar_t* className, const wchar_t* title, DWORD style, int x, int y,
                      int width, int height, HWND parent, HMENU id, Module* module, void* parameter);
-// WM_DESTROY goes to the window and then to its children, WM_NCDESTROY to the children first. Owned windows go before.
+// Destroys owned windows first. Sends WM_DESTROY to the window before its children, and WM_NCDESTROY after them.
 BOOL DestroyWindow(HWND window);
 
 LRESULT DefWindowProcW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
@@ -162,7 +162,7 @@ LRESULT CallWindowProcW(WNDPROC procedure, HWND window, UINT message, WPARAM wPa
 
 constexpr int GWLP_WNDPROC = -4;
 constexpr int GWLP_ID = -12;
-constexpr int GWL_STYLE = -16; // kept as written; WS_VISIBLE and WS_DISABLED follow ShowWindow and EnableWindow
+constexpr int GWL_STYLE = -16; // stored as set; ShowWindow and EnableWindow update WS_VISIBLE and WS_DISABLED
 constexpr int GWL_EXSTYLE = -20;
 constexpr int GWLP_USERDATA = -21;
 
@@ -171,46 +171,46 @@ LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
 LONG GetWindowLongW(HWND window, int index); // any thread
 LONG SetWindowLongW(HWND window, int index, LONG value);
 
-// --- The tree
+// --- Hierarchy
 
 constexpr UINT GA_PARENT = 1;
 constexpr UINT GA_ROOT = 2;      // stops at the popup or top-level window
-constexpr UINT GA_ROOTOWNER = 3; // goes on through the owners
+constexpr UINT GA_ROOTOWNER = 3; // continues through the owners
 constexpr UINT GW_HWNDNEXT = 2;  // next below in the z-order
 constexpr UINT GW_HWNDPREV = 3;
 constexpr UINT GW_OWNER = 4;
 constexpr UINT GW_CHILD = 5; // the topmost child
 
-BOOL IsWindow(HWND window);                                        // any thread
-BOOL IsWindowVisible(HWND window);                                 // any thread; the window and all its parents
-BOOL IsWindowEnabled(HWND window);                                 // any thread
-BOOL IsIconic(HWND window);                                        // any thread; also for what FindWindowW found
-BOOL IsChild(HWND parent, HWND window);                            // any thread; at any depth, owners do not count
-HWND GetParent(HWND window);                                       // any thread; of a popup its owner
-HWND GetAncestor(HWND window, UINT kind);                          // any thread
-HWND GetWindow(HWND window, UINT relation);                        // any thread
-HWND GetDesktopWindow();                                           // null: as a drawing target it means the screen
-DWORD GetWindowThreadProcessId(HWND window, DWORD* process);       // any thread; 0 for a dead window
-int GetDlgCtrlID(HWND window);                                     // any thread
-using WNDENUMPROC = BOOL (*)(HWND window, LPARAM parameter);       // FALSE ends the enumeration
-BOOL EnumThreadWindows(DWORD thread, WNDENUMPROC, LPARAM);         // any thread; top-level windows, hidden ones too
+BOOL IsWindow(HWND window);                                  // any thread
+BOOL IsWindowVisible(HWND window);                           // any thread; checks all ancestors too
+BOOL IsWindowEnabled(HWND window);                           // any thread
+BOOL IsIconic(HWND window);                                  // any thread; also for a result of FindWindowW
+BOOL IsChild(HWND parent, HWND window);                      // any thread; at any depth, owners do not count
+HWND GetParent(HWND window);                                 // any thread; for a popup, returns the owner
+HWND GetAncestor(HWND window, UINT kind);                    // any thread
+HWND GetWindow(HWND window, UINT relation);                  // any thread
+HWND GetDesktopWindow();                                     // returns null, which as a drawing target means the screen
+DWORD GetWindowThreadProcessId(HWND window, DWORD* process); // any thread; 0 for a destroyed window
+int GetDlgCtrlID(HWND window);                               // any thread
+using WNDENUMPROC = BOOL (*)(HWND window, LPARAM parameter); // FALSE ends the enumeration
+BOOL EnumThreadWindows(DWORD thread, WNDENUMPROC, LPARAM);   // any thread; top-level windows, hidden ones too
 BOOL EnumChildWindows(HWND parent, WNDENUMPROC, LPARAM parameter); // any thread; all descendants
 
-// Finds a top-level window by its class; a title may be null. Knows this process and, when that has none, the first
-// instance that shows such a window to this user. For a window of another process only IsIconic, ShowWindow and
-// SetForegroundWindow work. Any thread; needs no screen.
+// Finds a top-level window by class; the title may be null. Searches this process, then the user's first running
+// instance that shows such a window. Only IsIconic, ShowWindow and SetForegroundWindow work on a window of another
+// process. Any thread; needs no display.
 HWND FindWindowW(const wchar_t* className, const wchar_t* title);
-BOOL SetForegroundWindow(HWND window); // raises the window and makes it the active one
+BOOL SetForegroundWindow(HWND window); // raises and activates the window
 
-// --- Places. Children are placed in the parent's client area, all others on the screen. All places and sizes count in
-// pixels of an ordinary screen; on a finer one the system has several for each of them.
+// --- Geometry. Child windows use the parent's client coordinates, all others screen coordinates. Positions and sizes
+// are logical pixels; a high-DPI screen has several device pixels for each.
 
 constexpr UINT SWP_NOSIZE = 0x0001;
 constexpr UINT SWP_NOMOVE = 0x0002;
 constexpr UINT SWP_NOZORDER = 0x0004;
 constexpr UINT SWP_NOREDRAW = 0x0008;
 constexpr UINT SWP_NOACTIVATE = 0x0010;
-constexpr UINT SWP_FRAMECHANGED = 0x0020; // WM_NCCALCSIZE comes without a change of size
+constexpr UINT SWP_FRAMECHANGED = 0x0020; // sends WM_NCCALCSIZE even if the size is unchanged
 constexpr UINT SWP_SHOWWINDOW = 0x0040;
 constexpr UINT SWP_HIDEWINDOW = 0x0080;
 
@@ -229,8 +229,8 @@ struct WINDOWPOS {
     UINT flags;
 };
 
-// lParam of WM_NCCALCSIZE. With wParam FALSE it starts with a RECT just the same: the proposed window rectangle, which
-// the window turns into its client rectangle. No frame is ever added.
+// lParam of WM_NCCALCSIZE. Whatever wParam is, lParam starts with a RECT: the proposed window rectangle, which the
+// window changes into its client rectangle. This layer never adds a frame.
 struct NCCALCSIZE_PARAMS {
     RECT rgrc[3]; // proposed window rectangle, old window rectangle, old client rectangle
     WINDOWPOS* lppos;
@@ -249,20 +249,20 @@ constexpr int SW_SHOWNA = 8;
 constexpr int SW_RESTORE = 9;
 constexpr int SW_SHOWDEFAULT = 10;
 
-// All of these are done, with their messages, when they return.
-BOOL ShowWindow(HWND window, int command);   // answers whether the window was visible before
-BOOL EnableWindow(HWND window, BOOL enable); // answers whether it was disabled before; WM_ENABLE only on a change
+// These calls are synchronous: their messages have been sent when they return.
+BOOL ShowWindow(HWND window, int command);   // returns whether the window was visible before
+BOOL EnableWindow(HWND window, BOOL enable); // returns whether it was disabled; sends WM_ENABLE only on a change
 BOOL SetWindowPos(HWND window, HWND insertAfter, int x, int y, int width, int height, UINT flags);
 BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint);
-BOOL CenterWindow(HWND window); // a top-level window, on its monitor beside panels and docks
+BOOL CenterWindow(HWND window); // centres a top-level window in its monitor's work area
 BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD flags);
 constexpr DWORD LWA_ALPHA = 2;
 
-BOOL GetWindowRect(HWND window, RECT* rect); // on the screen
+BOOL GetWindowRect(HWND window, RECT* rect); // screen coordinates
 BOOL GetClientRect(HWND window, RECT* rect); // starts at (0, 0)
 BOOL ClientToScreen(HWND window, POINT* point);
 BOOL ScreenToClient(HWND window, POINT* point);
-// From one client area to another; null means the screen. Answers the offset, x in the low and y in the high word.
+// Converts points between client areas; null means the screen. Returns the offset, x in the low and y in the high word.
 int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);
 
 using HMONITOR = struct MonitorHandle*;
@@ -283,25 +283,25 @@ BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* info);
 // --- Text
 
 BOOL SetWindowTextW(HWND window, const wchar_t* text);
-int GetWindowTextW(HWND window, wchar_t* buffer, int size); // characters copied, without the closing 0
+int GetWindowTextW(HWND window, wchar_t* buffer, int size); // returns the characters copied, without the terminator
 int GetWindowTextLengthW(HWND window);
 
 // --- Focus, capture and input
 
-HWND GetFocus(); // null while another program has the keyboard
-// WM_KILLFOCUS to the old, then WM_SETFOCUS to the new window, both before it returns. Answers the old one. Null takes
-// the focus away; a disabled window is refused.
+HWND GetFocus(); // null while another program is active
+// Sends WM_KILLFOCUS to the old window, then WM_SETFOCUS to the new one, and returns the old window. Null clears the
+// focus. Fails for a disabled window.
 HWND SetFocus(HWND window);
 HWND GetActiveWindow();
 HWND GetCapture();
-// Mouse input goes to the window, wherever the pointer is in this program or, while a button is held, on the screen.
-// The window that loses it gets WM_CAPTURECHANGED at once.
+// Routes mouse input to the window while the pointer is over this program or, with a button held, anywhere on the
+// screen. The window that loses the capture receives WM_CAPTURECHANGED immediately.
 HWND SetCapture(HWND window);
 BOOL ReleaseCapture();
 
 constexpr DWORD TME_LEAVE = 0x00000002;
 constexpr DWORD TME_NONCLIENT = 0x00000010;
-constexpr DWORD TME_QUERY = 0x40000000; // fills the structure with what is armed
+constexpr DWORD TME_QUERY = 0x40000000; // fills the structure with the current tracking state
 constexpr DWORD TME_CANCEL = 0x80000000;
 struct TRACKMOUSEEVENT {
     DWORD cbSize;
@@ -309,11 +309,11 @@ struct TRACKMOUSEEVENT {
     HWND hwndTrack;
     DWORD dwHoverTime;
 };
-// TME_LEAVE gives one WM_MOUSELEAVE (with TME_NONCLIENT one WM_NCMOUSELEAVE) and is then disarmed. It comes, with a
-// WM_MOUSEMOVE to the next window, also when the pointer rests and the windows below it change.
+// TME_LEAVE requests one WM_MOUSELEAVE (with TME_NONCLIENT, one WM_NCMOUSELEAVE); then tracking ends. The message is
+// also generated when the window under a stationary pointer changes, with a WM_MOUSEMOVE for the new window.
 BOOL TrackMouseEvent(TRACKMOUSEEVENT* track);
 
-// Both tell the state of the message taken last, not a later one.
+// Both return the state at the time of the last retrieved message, not the current state.
 BOOL GetCursorPos(POINT* point);
 int GetKeyState(int key); // negative while the key is held; bit 0: toggled on
 
@@ -326,17 +326,17 @@ constexpr WPARAM MK_XBUTTON1 = 0x0020;
 constexpr WPARAM MK_XBUTTON2 = 0x0040;
 constexpr int WHEEL_DELTA = 120;
 
-// WM_DROPFILES hands over one of these in wParam, to be released with DragFinish.
+// wParam of WM_DROPFILES. The receiver releases it with DragFinish.
 using HDROP = struct DroppedFiles*;
 BOOL DragQueryPoint(HDROP drop, POINT* point); // client coordinates; FALSE outside the client area
-// The length of the path without the closing 0; the number of files for the index 0xFFFFFFFF. The buffer may be null.
+// Returns the path length without the terminator, or the file count for index 0xFFFFFFFF. The buffer may be null.
 UINT DragQueryFileW(HDROP drop, UINT index, wchar_t* buffer, UINT size);
 void DragFinish(HDROP drop);
 
-constexpr int HTTRANSPARENT = -1; // WM_NCHITTEST: ask the window below
+constexpr int HTTRANSPARENT = -1; // WM_NCHITTEST: test the window below instead
 constexpr int HTNOWHERE = 0;
 constexpr int HTCLIENT = 1;
-constexpr int HTCAPTION = 2; // a press there moves the window
+constexpr int HTCAPTION = 2; // dragging here moves the window
 constexpr int HTBORDER = 18; // mouse input arrives as non-client messages
 
 constexpr int VK_LBUTTON = 0x01;
@@ -363,7 +363,7 @@ constexpr int VK_DOWN = 0x28;
 constexpr int VK_SNAPSHOT = 0x2C;
 constexpr int VK_INSERT = 0x2D;
 constexpr int VK_DELETE = 0x2E;
-// Digits and letters are their upper-case characters.
+// The key codes of digits and letters are their upper-case characters.
 constexpr int VK_LWIN = 0x5B;
 constexpr int VK_RWIN = 0x5C;
 constexpr int VK_APPS = 0x5D; // the menu key
@@ -393,18 +393,18 @@ constexpr int VK_OEM_7 = 0xDE;
 
 // --- Painting. Device contexts are in gdi.h.
 
-// What has to be painted collects; WM_PAINT comes when nothing else is waiting. Null: the whole client area. A null
-// window is no window: nothing happens.
+// Adds to the update region; WM_PAINT is generated when no other message is waiting. A null rectangle means the whole
+// client area. Does nothing for a null window.
 BOOL InvalidateRect(HWND window, const RECT* rect, BOOL erase);
 BOOL ValidateRect(HWND window, const RECT* rect);
-BOOL UpdateWindow(HWND window); // paints before it returns, when there is something to paint
+BOOL UpdateWindow(HWND window); // paints synchronously if anything is invalid
 
 constexpr UINT RDW_INVALIDATE = 0x0001;
 constexpr UINT RDW_ERASE = 0x0004;
 constexpr UINT RDW_ALLCHILDREN = 0x0080;
-constexpr UINT RDW_UPDATENOW = 0x0100; // paints before it returns
+constexpr UINT RDW_UPDATENOW = 0x0100; // paints synchronously
 constexpr UINT RDW_ERASENOW = 0x0200;
-constexpr UINT RDW_FRAME = 0x0400; // WM_NCPAINT too
+constexpr UINT RDW_FRAME = 0x0400; // also sends WM_NCPAINT
 BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 
 constexpr LPARAM PRF_NONCLIENT = 0x02;
@@ -412,7 +412,7 @@ constexpr LPARAM PRF_CLIENT = 0x04;
 constexpr LPARAM PRF_ERASEBKGND = 0x08;
 constexpr LPARAM PRF_CHILDREN = 0x10;
 
-// --- Scroll values. They are kept for each window; nothing is drawn and no room is taken for them.
+// --- Scroll state. It is only stored for each window: no scroll bar is drawn and no space is reserved.
 
 constexpr int SB_HORZ = 0;
 constexpr int SB_VERT = 1;
@@ -439,20 +439,20 @@ struct SCROLLINFO {
     int nPos;
     int nTrackPos;
 };
-// Positions are held between nMin and nMax - nPage + 1. Answers the position that results.
+// Clamps the position to the range from nMin to nMax - nPage + 1, and returns the resulting position.
 int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, BOOL redraw);
 BOOL GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
-int SetScrollPos(HWND window, int bar, int position, BOOL redraw); // answers the position before
+int SetScrollPos(HWND window, int bar, int position, BOOL redraw); // returns the previous position
 int GetScrollPos(HWND window, int bar);
 
 constexpr UINT SW_SCROLLCHILDREN = 0x0001;
 constexpr UINT SW_INVALIDATE = 0x0002;
 constexpr UINT SW_ERASE = 0x0004;
-// Moves the children and has the area painted again. Answers 0 when there is no such window.
+// Moves the children and invalidates the area. Returns 0 if there is no such window.
 int ScrollWindowEx(HWND window, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                    UINT flags);
 
-// --- Notifications of controls: WM_NOTIFY carries one of these, with the control's own data behind it.
+// --- Control notifications. WM_NOTIFY carries this header, followed by the control's own data.
 
 struct NMHDR {
     HWND hwndFrom;

@@ -17,8 +17,8 @@
 //   };
 //   panel.Create(Panel::Class, parent, WS_VISIBLE);
 //
-// What ProcessWindowMessage answers FALSE to goes on to the class that the window is built on: the default procedure,
-// or a system control ("EDIT" and its like). The layer keeps the object's address in GWLP_USERDATA.
+// If ProcessWindowMessage returns FALSE, the message is passed to the base window class: the default procedure, or a
+// built-in control such as "EDIT". The layer stores the object's address in GWLP_USERDATA.
 //
 // An object is used and destroyed on the thread that created its window.
 
@@ -27,10 +27,10 @@
 
 #include <memory>
 
-// What a kind of window makes of the style it is created with.
+// Adjusts the style with which a window of this class is created.
 struct StyleTraits {
     DWORD always = 0; // added to every style
-    DWORD ifNone = 0; // taken when no style is asked for
+    DWORD ifNone = 0; // used when the caller passes no style
 
     constexpr DWORD Apply(DWORD style) const { return (style ? style : ifNone) | always; }
 };
@@ -40,11 +40,11 @@ inline constexpr StyleTraits PopupStyle{.always = WS_POPUP | WS_CLIPSIBLINGS | W
 inline constexpr StyleTraits FrameStyle{.ifNone = WS_BORDER};
 inline constexpr StyleTraits ControlStyle{.ifNone = ChildStyle.always | WS_VISIBLE};
 
-// Registered with the first window made of it. Several of the same name are one class.
+// Registered when its first window is created. Descriptions with the same name share one class.
 struct WindowClass {
     const wchar_t* name;
     StyleTraits traits;
-    const wchar_t* base = nullptr; // the system control that the window is built on
+    const wchar_t* base = nullptr; // the built-in control to superclass
 };
 
 class CWindowImpl {
@@ -52,28 +52,29 @@ public:
     CWindowImpl() = default;
     CWindowImpl(const CWindowImpl&) = delete;
     CWindowImpl& operator=(const CWindowImpl&) = delete;
-    // Destroys a window that is still there. The object hears nothing of that any more: a class that wants its last
-    // messages calls DestroyWindow in its own destructor.
+    // Destroys the window if it still exists, without passing its final messages to the object. A class that needs them
+    // calls DestroyWindow in its own destructor.
     virtual ~CWindowImpl();
 
-    // At the default place: children start at (0, 0) without a size. Null with a last error, also when the object has
-    // a window already.
+    // Creates the window at the default position (a child: empty, at (0, 0)). Returns null and sets the last error on
+    // failure, or if the object already has a window.
     HWND Create(const WindowClass& windowClass, HWND parent, DWORD style = 0, DWORD extendedStyle = 0,
                 const wchar_t* title = L"");
     HWND GetWindowHandle() const { return m_window; } // null before the first message and after the last
 
-    // TRUE: the message is handled, and `result` is the answer. `map` is 0 for the messages of the window.
+    // Returns TRUE if the message was handled, and stores its result in `result`. `map` is 0 for the window's own
+    // messages.
     virtual BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                       DWORD map = 0) = 0;
 
 protected:
-    static CWindowImpl* FindObject(HWND window); // null for a window that is not made by this class
-    // Hands a message to the class that the window is built on, to act after it or on its answer.
+    static CWindowImpl* FindObject(HWND window); // null if the window is not a CWindowImpl
+    // Passes a message to the base window class, for handlers that run after it or need its result.
     LRESULT CallBaseClass(UINT message, WPARAM wParam, LPARAM lParam);
-    // The window is gone. Called once for each window, after WM_NCDESTROY.
+    // Called once for each window, after WM_NCDESTROY.
     virtual void OnFinalMessage(HWND window);
-    // Keeps the object alive while it handles a message. An object that others may let go meanwhile answers a pointer
-    // to itself.
+    // Keeps the object alive while it handles a message. An object whose last owner may release it during a handler
+    // overrides this to return a pointer to itself.
     virtual std::shared_ptr<void> HoldObject() { return nullptr; }
 
 private:

@@ -1,10 +1,10 @@
 #pragma once
-// Painting a window through a buffer, so that nothing half painted is ever seen.
+// Double-buffered window painting, which avoids flicker.
 
 #include "platform/gdi.h"
 #include "platform/window.h"
 
-// Stands for one WM_PAINT: begins with a context for what is to be painted, ends with it on the screen.
+// The scope of one WM_PAINT: the constructor provides a context, and the destructor copies the result to the screen.
 class WindowPainting {
 public:
     explicit WindowPainting(HWND window) : m_window(window), m_target(BeginPaint(window, &m_paint))
@@ -34,8 +34,8 @@ private:
     HPAINTBUFFER m_buffer = nullptr;
 };
 
-// Answers all that asks a window to paint itself: calls paint(HDC context, const RECT& area) for the screen and for
-// those who want a picture of the window. `paint` covers the whole area; nothing is erased before.
+// Handles all messages that ask a window to paint, on the screen or into another context, by calling paint(HDC context,
+// const RECT& area). `paint` must cover the whole area; the background is not erased first.
 template <typename Paint>
 BOOL PaintBuffered(HWND window, UINT message, WPARAM wParam, LRESULT& result, const Paint& paint)
 {

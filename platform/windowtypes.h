@@ -1,10 +1,10 @@
 #pragma once
-// The types that windows, messages and drawing share. Handles are opaque: a window's is a small number that is looked
-// up in a table, so a stale one is simply no window any more.
+// The types shared by windows, messages and drawing. Handles are opaque. A window handle is a key into a table, so a
+// stale handle is detected safely.
 
 #include "platform/types.h"
 
-using WPARAM = uintptr_t; // messages carry pointers in both, with all their bits
+using WPARAM = uintptr_t; // both are wide enough for a pointer
 using LPARAM = intptr_t;
 using LRESULT = intptr_t;
 using COLORREF = uint32_t; // 0x00BBGGRR
@@ -12,7 +12,7 @@ using COLORREF = uint32_t; // 0x00BBGGRR
 using HWND = struct WindowHandle*;
 using HDC = struct DeviceContext*;
 using HCURSOR = struct CursorObject*;
-using HMENU = struct MenuHandle*; // only ever the id of a child window
+using HMENU = struct MenuHandle*; // used only for the id of a child window
 
 // Pens, brushes, fonts, bitmaps and regions: SelectObject and DeleteObject take any of them.
 struct GdiObject;
@@ -33,7 +33,7 @@ struct SIZE {
     LONG cy;
 };
 
-// The right and the bottom edge lie outside.
+// The right and bottom edges are exclusive.
 struct RECT {
     LONG left;
     LONG top;

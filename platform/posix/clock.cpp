@@ -8,13 +8,13 @@
 
 DWORD GetTickCount()
 {
-    return std::max(DWORD(GetTickCount64()), DWORD(1)); // callers keep 0 for "never"
+    return std::max(DWORD(GetTickCount64()), DWORD(1)); // callers use 0 for "never"
 }
 
 uint64_t GetTickCount64()
 {
     timespec now;
-    clock_gettime(CLOCK_MONOTONIC_COARSE, &now); // asked before every log line: a few milliseconds are exact enough
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &now); // called for every log line; a few milliseconds' precision suffices
     return uint64_t(now.tv_sec) * 1000 + uint64_t(now.tv_nsec) / 1'000'000;
 }
 
@@ -26,7 +26,7 @@ void Sleep(DWORD milliseconds)
         std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
 }
 
-// Steps of 100 ns: callers multiply differences by 100,000 and stay within 64 bits.
+// Units of 100 ns, so that callers can multiply differences by 100,000 without overflowing 64 bits.
 int64_t QueryPerformanceCounter()
 {
     timespec now;

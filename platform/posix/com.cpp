@@ -6,7 +6,7 @@
 
 namespace {
 
-// Failing calls in static destructors still come here after the thread's own objects are gone.
+// Static destructors may still set an error object after the thread-local objects have been destroyed.
 thread_local bool threadEnded = false;
 
 struct ThreadErrorInfo {
@@ -52,7 +52,7 @@ void CoUninitialize()
 
 HRESULT CoInitializeSecurity(DWORD, DWORD)
 {
-    return S_OK; // no calls come from other processes, so there is nobody to authenticate
+    return S_OK; // no calls come from other processes, so no authentication is needed
 }
 
 HRESULT UuidCreate(GUID* guid)

@@ -1,5 +1,6 @@
-// The command line as one text. Quoting rules: blanks separate arguments, double quotes keep blanks, and backslashes
-// are plain text except before a double quote, where each pair stands for one and an odd one makes the quote plain.
+// The command line as one string. Quoting rules: spaces separate arguments, double quotes protect spaces, and
+// backslashes are literal except before a double quote, where each pair yields one backslash and a remaining one
+// escapes the quote.
 
 #include "platform/commandline.h"
 #include "platform/neverdestroyed.h"
@@ -18,7 +19,7 @@ std::wstring JoinArguments(const std::vector<std::string>& arguments)
     return line;
 }
 
-// Serves log lines that are written before main hands over its arguments, and programs that never do.
+// The fallback for log lines written before main calls SetCommandLine, and for programs that never call it.
 std::wstring CommandLineOfProcess()
 {
     std::ifstream file("/proc/self/cmdline", std::ios::binary);

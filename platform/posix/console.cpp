@@ -13,7 +13,7 @@ namespace {
 
 BOOL WriteText(int descriptor, std::wstring_view text)
 {
-    // A reader that has gone away is an answer of the write, not the end of the program.
+    // A closed pipe must make the write fail, not terminate the program.
     static const auto ignored [[maybe_unused]] = signal(SIGPIPE, SIG_IGN);
 
     const std::string bytes = BytesFromWide(text);

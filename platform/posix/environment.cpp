@@ -11,11 +11,11 @@
 
 namespace {
 
-// The C library's own table moves when one thread changes it while another reads, so this one serves everybody. Values
-// keep their bytes: a started program gets exactly what this one got.
+// A private copy of the environment: the C library's table may be reallocated by one thread while another reads it.
+// Values are stored as bytes, so a child process receives them unchanged.
 class EnvironmentTable {
 public:
-    // Never destroyed: objects that live until the very end log, and logging reads settings.
+    // Never destroyed: static destructors may log, and logging reads settings.
     static EnvironmentTable& Instance()
     {
         static NeverDestroyed<EnvironmentTable> table;
@@ -28,7 +28,7 @@ public:
         const auto [begin, end] = m_variables.equal_range(name);
         if (begin == end)
             return std::nullopt;
-        // "http_proxy" and "HTTP_PROXY" may both exist: then the exact name decides.
+        // "http_proxy" and "HTTP_PROXY" may both exist; an exact match takes precedence.
         const auto exact = std::find_if(begin, end, [name](const auto& entry) { return entry.first == name; });
         return WideFromBytes((exact != end ? exact : begin)->second);
     }
@@ -139,7 +139,7 @@ std::wstring ExpandEnvironmentStrings(std::wstring_view text)
             expanded += *value;
             text.remove_prefix(length + 1);
         } else {
-            expanded += L'%'; // the next one may still begin a name
+            expanded += L'%'; // the next "%" may still begin a name
         }
     }
 }

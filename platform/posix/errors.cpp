@@ -14,7 +14,7 @@ struct SystemText {
     const wchar_t* text;
 };
 
-// What a user reads when something goes wrong: what it is, and what can be done where that is known.
+// Error messages for the user: what went wrong and, where known, what to do about it.
 constexpr SystemText systemTexts[] = {
     {ERROR_SUCCESS, L"The operation completed successfully."},
     {ERROR_INVALID_FUNCTION, L"The file or device does not support this operation."},
@@ -236,7 +236,7 @@ DWORD FormatMessageW(DWORD flags, Module* source, DWORD code, LANGID, wchar_t** 
 
 LANGID GetUserDefaultLangID()
 {
-    return 0x0409; // the system speaks English whatever the desktop does
+    return 0x0409; // always English, whatever the desktop's language
 }
 
 void LocalFree(void* memory)

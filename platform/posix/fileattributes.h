@@ -1,9 +1,9 @@
 #pragma once
-// What the attributes of a file or folder are, in one place for the calls that name it and those that list it.
+// File attributes, shared by the calls that query one path and those that list a folder.
 
 #include "platform/errors.h"
 
-// The entry `name` of the open folder `folder` (AT_FDCWD: of the current one, or an absolute path). Follows no link,
-// but a link to a folder is also a directory. The size is 0 for all but plain files. INVALID_FILE_ATTRIBUTES with errno
-// set when there is no such entry.
+// Returns the attributes of the entry `name` in the open folder `folder` (AT_FDCWD: the current folder, or an absolute
+// path). Does not follow links, but a link to a folder counts as a directory too. The size is 0 except for regular
+// files. Returns INVALID_FILE_ATTRIBUTES and sets errno if there is no such entry.
 DWORD FileAttributesAt(int folder, const char* name, uint64_t& size);

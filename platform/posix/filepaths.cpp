@@ -1,4 +1,4 @@
-// The two forms of a path, and joining paths as text.
+// Conversion between the two forms of a path, and joining paths.
 
 #include "platform/files.h"
 #include "platform/text.h"
@@ -15,13 +15,13 @@ constexpr bool IsSeparator(wchar_t character)
     return character == L'\\' || character == L'/';
 }
 
-// Folds ".", ".." and repeated separators. Nothing lies above the root; a relative path keeps its leading "..".
+// Resolves ".", ".." and repeated separators. ".." stops at the root; a relative path keeps its leading "..".
 std::wstring FoldPath(std::wstring_view path)
 {
     const bool absolute = !path.empty() && IsSeparator(path[0]);
     std::wstring folded = path.starts_with(L"\\\\") ? L"\\\\" : absolute ? L"\\" : L"";
     const size_t root = folded.size();
-    std::vector<size_t> starts; // of the parts that a ".." takes away
+    std::vector<size_t> starts; // offsets of the components that a ".." can remove
     bool endsInSeparator = false;
     for (size_t position = 0; position < path.size();) {
         const size_t end = std::min(path.find_first_of(L"\\/", position), path.size());

@@ -21,7 +21,7 @@ struct FileObject : HandleObject {
     const int m_descriptor;
 };
 
-// The descriptor behind a handle, or -1 with a last error.
+// Returns the handle's descriptor, or -1 and sets the last error.
 int Descriptor(HANDLE handle)
 {
     const auto* file = handle == INVALID_HANDLE_VALUE ? nullptr : dynamic_cast<const FileObject*>(handle);
@@ -44,10 +44,10 @@ std::string_view WithoutTrailingSeparators(std::string_view path)
     return path;
 }
 
-// The last error for a call that failed on a path: a missing file and a missing folder on the way are told apart.
+// Sets the last error for a failed call on a path, distinguishing a missing file from a missing parent folder.
 BOOL FailForPath(const std::string& path)
 {
-    if (errno == EINVAL) // a character that this file system does not take
+    if (errno == EINVAL) // a character that this file system does not allow
         return FailWith(ERROR_INVALID_NAME);
     if (errno != ENOENT)
         return FailWithErrno();
@@ -79,10 +79,10 @@ int OpenFlags(DWORD access, DWORD disposition)
     }
 }
 
-// Gives the file disk space up to `size`. A file system that cannot reserve gets a sparse file.
+// Allocates disk space up to `size`. If the file system cannot reserve space, the file becomes sparse.
 bool Grow(int file, off_t oldSize, off_t size)
 {
-    // Asked first: a reservation that fails halfway would leave other programs without space for that moment.
+    // Check the free space first: a reservation that fails halfway would briefly fill the disk for other programs.
     struct statvfs disk {};
     if (fstatvfs(file, &disk) == 0 && disk.f_blocks != 0 && uint64_t(size - oldSize) / disk.f_frsize > disk.f_bavail) {
         errno = ENOSPC;
@@ -97,7 +97,7 @@ bool Grow(int file, off_t oldSize, off_t size)
     if (errno != ENOSPC && errno != EDQUOT && errno != EFBIG)
         return ftruncate(file, size) == 0;
     const int error = errno;
-    if (ftruncate(file, oldSize) != 0) // a part may have been reserved
+    if (ftruncate(file, oldSize) != 0) // release a partial reservation
         return false;
     errno = error;
     return false;
@@ -166,7 +166,7 @@ BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written)
         *written = 0;
     if (descriptor < 0)
         return FALSE;
-    // One write in all but the rarest case: lines that several processes append stay whole.
+    // Almost always a single write, so lines that several processes append are not interleaved.
     while (total < size) {
         const ssize_t count = write(descriptor, static_cast<const char*>(data) + total, size - total);
         if (count < 0 && errno == EINTR)
@@ -241,7 +241,7 @@ BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* informa
     struct statx status {};
     if (statx(descriptor, "", AT_EMPTY_PATH, STATX_INO | STATX_BTIME, &status) != 0)
         return FailWithErrno();
-    // File systems hand out the number of a deleted file again at once: only the time of birth tells the two apart.
+    // File systems reuse the inode of a deleted file immediately; only the creation time distinguishes the two files.
     const uint64_t birth = uint64_t(status.stx_btime.tv_sec) * 1'000'000'000 + status.stx_btime.tv_nsec;
     const uint64_t index = Mix(birth) ^ status.stx_ino;
     information->dwVolumeSerialNumber = DWORD(makedev(status.stx_dev_major, status.stx_dev_minor));
@@ -256,7 +256,7 @@ BOOL ReadWholeFile(const wchar_t* path, std::string& content)
     if (file == INVALID_HANDLE_VALUE)
         return FALSE;
     const std::unique_ptr<HandleObject> owner(file);
-    // The size is only a hint: the file may grow meanwhile, and some files do not know theirs.
+    // The size is only a hint: the file may grow meanwhile, and some files report no size.
     uint64_t size = 0;
     if (!GetFileSizeEx(file, &size))
         return FALSE;
@@ -305,7 +305,7 @@ DWORD GetFileAttributesW(const wchar_t* path)
     if (attributes == INVALID_FILE_ATTRIBUTES) {
         FailForPath(local);
     } else if (entry.size() < local.size() && (attributes & FILE_ATTRIBUTE_DIRECTORY) == 0) {
-        FailWith(ERROR_PATH_NOT_FOUND); // "file\" names a folder that is none
+        FailWith(ERROR_PATH_NOT_FOUND); // "file\" uses a file as a folder
         return INVALID_FILE_ATTRIBUTES;
     }
     return attributes;
@@ -351,7 +351,7 @@ BOOL RemoveDirectoryW(const wchar_t* path)
         return TRUE;
     if (errno != ENOTDIR)
         return FailForPath(local);
-    // A link to a folder is removed like a folder, and what it points to stays.
+    // A link to a folder is removed like a folder; its target is kept.
     const std::string entry(WithoutTrailingSeparators(local));
     struct stat status {};
     if (stat(entry.c_str(), &status) == 0 && S_ISDIR(status.st_mode) && unlink(entry.c_str()) == 0)
@@ -371,7 +371,7 @@ BOOL MoveFileW(const wchar_t* from, const wchar_t* to)
     const std::string target = LocalPathOrEmpty(to);
     if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0)
         return TRUE;
-    if (errno == EINVAL || errno == ENOSYS) { // some network file systems cannot promise it
+    if (errno == EINVAL || errno == ENOSYS) { // some network file systems lack RENAME_NOREPLACE
         struct stat status {};
         if (lstat(target.c_str(), &status) == 0)
             return FailWith(ERROR_ALREADY_EXISTS);
@@ -393,7 +393,7 @@ BOOL ReplaceFileW(const wchar_t* replaced, const wchar_t* replacement, const wch
     if (stat(target.c_str(), &status) != 0)
         return FailForPath(target);
     if (backup != nullptr) {
-        // A second name for the old file, so that the first one is never missing.
+        // Make the backup a hard link, so that the original name always exists.
         const std::string old = LocalPath(backup);
         if ((unlink(old.c_str()) != 0 && errno != ENOENT) || link(target.c_str(), old.c_str()) != 0)
             return FailForPath(old);

@@ -1,4 +1,4 @@
-// Times of files and log lines: 100 ns steps since 1601.
+// Times of files and log lines, in units of 100 ns since 1601.
 
 #include "platform/clock.h"
 
@@ -22,7 +22,7 @@ int64_t StepsOf(const FILETIME& time)
     return int64_t(uint64_t(time.dwHighDateTime) << 32 | time.dwLowDateTime);
 }
 
-// Zones change their offset on a quarter of an hour only, so one answer serves all lines that a thread logs in it.
+// Time zone offsets change only on a quarter hour, so each thread caches the offset for the current quarter hour.
 int64_t SecondsEastOfGreenwich(time_t time)
 {
     thread_local time_t quarter = -1;

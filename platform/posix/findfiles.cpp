@@ -19,12 +19,12 @@ struct FindHandle {
 
 namespace {
 
-// "*" stands for any characters, "?" for one. Case counts, as it does for files here.
+// "*" matches any characters, "?" matches one. Case-sensitive, like file names on this system.
 bool Matches(std::wstring_view name, std::wstring_view pattern)
 {
     size_t position = 0;
     size_t next = 0;
-    size_t star = pattern.npos; // the last "*" passed, and what it has swallowed so far
+    size_t star = pattern.npos; // the last "*" seen, and the text that it has matched so far
     size_t swallowed = 0;
     while (position < name.size()) {
         if (next < pattern.size() && pattern[next] == L'*') {
@@ -80,7 +80,7 @@ BOOL FindNextFileW(FindHandle* find, WIN32_FIND_DATAW* data)
         if (!Matches(data->cFileName, find->m_pattern))
             continue;
         data->dwFileAttributes = FileAttributesAt(dirfd(find->m_folder), entry->d_name, data->nFileSize);
-        if (data->dwFileAttributes != INVALID_FILE_ATTRIBUTES) // else deleted since the folder told its name
+        if (data->dwFileAttributes != INVALID_FILE_ATTRIBUTES) // otherwise deleted since it was listed
             return TRUE;
     }
 }

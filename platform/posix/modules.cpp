@@ -17,8 +17,8 @@
 #include <memory>
 #include <mutex>
 
-// A module object stays for the life of the process, so that handles of unloaded libraries are harmless. Each file has
-// one object as code, and one more when it is read as a data file.
+// A module object is never destroyed, so handles of unloaded libraries are harmless. A file has one object when loaded
+// as code, and another when loaded as a data file.
 struct Module {
     Module(std::string localPath, bool isProgram) : path(std::move(localPath)), program(isProgram) {}
 
@@ -34,7 +34,7 @@ struct Module {
     const std::string path;
     const bool program;
     std::mutex mutex;
-    unsigned loads = 0; // by LoadLibraryExW, as code
+    unsigned loads = 0; // LoadLibraryExW calls that loaded it as code
 
 private:
     std::once_flag m_resourcesRead;
@@ -45,7 +45,7 @@ namespace {
 
 using ModuleTable = std::map<std::string, std::unique_ptr<Module>>;
 
-// Never destroyed: static objects of the program still ask for modules while they end.
+// Never destroyed: static destructors still look up modules.
 Module* ModuleOfFile(const std::string& path, bool asData)
 {
     static std::mutex mutex;
@@ -95,13 +95,13 @@ std::string FindLibrary(const std::wstring& name)
     return path == program ? path : RealPath(path); // the program's file may have been moved since it was started
 }
 
-// The loader's own handle of a library that is loaded already; counts as one more reference.
+// Returns the dlopen handle of a library that is already loaded, and adds a reference.
 void* ReferenceLoaded(const Module& module, int flags = 0)
 {
     return dlopen(module.program ? nullptr : module.path.c_str(), RTLD_LAZY | RTLD_NOLOAD | flags);
 }
 
-// Parts of the desktop that programs load by name and that this layer itself provides: the rich edit control.
+// System libraries that programs load by name but that this layer implements itself: the rich edit control.
 Module* BuiltInLibrary(std::wstring_view name)
 {
     static NeverDestroyed<Module> richEdit("MSFTEDIT.DLL", false);
@@ -167,7 +167,7 @@ HMODULE LoadLibraryExW(const wchar_t* path, DWORD flags)
         return ModuleOfFile(file, true);
     if (!dlopen(file.c_str(), RTLD_NOW | RTLD_LOCAL)) {
         OutputDebugStringW(WideFromUtf8(dlerror()).c_str());
-        FailWith(ERROR_MOD_NOT_FOUND); // something that the library needs is missing
+        FailWith(ERROR_MOD_NOT_FOUND); // a dependency of the library is missing
         return nullptr;
     }
     Module* const module = ModuleOfFile(file, false);
@@ -188,7 +188,7 @@ BOOL FreeLibrary(HMODULE module)
     }
     void* const library = ReferenceLoaded(*module);
     dlclose(library); // the reference just taken
-    dlclose(library); // the one of LoadLibraryExW
+    dlclose(library); // the reference from LoadLibraryExW
     return TRUE;
 }
 

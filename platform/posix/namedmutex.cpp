@@ -1,5 +1,5 @@
-// Named mutexes: a name exists for as long as some process holds a lock on the file of that name. The kernel drops the
-// lock with the process, however that ends.
+// Named mutexes: a name exists while some process holds a lock on the file of that name. The kernel releases the lock
+// when the process exits or crashes.
 
 #include "platform/namedmutex.h"
 #include "platform/environment.h"
@@ -20,8 +20,8 @@ public:
     explicit NamedMutex(int file) : m_file(file) {}
     ~NamedMutex() override { close(m_file); }
 
-    // Locks of the open file, not of the process: two handles of one process count separately, and closing some other
-    // descriptor of the file frees nothing.
+    // Uses open file description locks, not process locks: two handles in one process count separately, and closing
+    // another descriptor of the file releases nothing.
     bool Lock(short type, int command = F_OFD_SETLK) const
     {
         struct flock lock = WholeFile(type);
@@ -79,7 +79,7 @@ std::unique_ptr<NamedMutex> OpenLockFile(const wchar_t* name)
 
 std::string GetRuntimeFolder()
 {
-    // A run that was started without a session, by cron for instance, must find the names of those that have one.
+    // A process started without a session, for example by cron, must see the mutexes of processes that have one.
     const std::string ofSession = BytesFromWide(GetEnvironmentValue(L"XDG_RUNTIME_DIR").value_or(L""));
     for (const std::string& folder : {ofSession, "/run/user/" + std::to_string(geteuid())}) {
         struct stat status;
@@ -95,7 +95,8 @@ HANDLE CreateMutexW(const wchar_t* name)
     std::unique_ptr<NamedMutex> mutex = OpenLockFile(name);
     if (!mutex)
         return nullptr;
-    // Only the first holder gets the file for itself, for the moment that it takes to share it with later ones.
+    // Only the first holder gets the exclusive lock. It then downgrades to a shared lock, so that later holders can
+    // join.
     const bool first = mutex->Lock(F_WRLCK);
     if (!mutex->Lock(F_RDLCK, F_OFD_SETLKW)) {
         FailWithErrno();

@@ -13,7 +13,7 @@
 #include <string>
 #include <typeinfo>
 
-// Every log line asks for both ids. The system is asked once: nothing of this program runs in a forked child.
+// Both ids are cached, because every log line needs them. That is safe: none of this code runs in a forked child.
 DWORD GetCurrentProcessId()
 {
     static const DWORD id = DWORD(getpid());
@@ -57,10 +57,10 @@ _Unwind_Reason_Code CaptureFrame(_Unwind_Context* context, void* argument)
 
 } // namespace
 
-// Unwinds itself: sanitizers put a frame of theirs around backtrace().
+// Unwinds directly, because sanitizers add a frame of their own around backtrace().
 __attribute__((noinline)) unsigned CaptureStackBackTrace(unsigned skip, unsigned count, void** frames)
 {
-    StackCapture capture{skip + 1, count, frames}; // the first is this function's own
+    StackCapture capture{skip + 1, count, frames}; // skip this function's own frame
     _Unwind_Backtrace(CaptureFrame, &capture);
     return capture.captured;
 }

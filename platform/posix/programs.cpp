@@ -28,7 +28,7 @@ std::vector<char*> Pointers(std::vector<std::string>& texts)
     return pointers;
 }
 
-// A session of its own, no open file of ours, and default signals: the program must not notice who started it.
+// Isolates the new program from this process: a new session, no inherited files, and default signal handling.
 class SpawnSettings {
 public:
     SpawnSettings(int output, const std::wstring& folder)
@@ -65,7 +65,7 @@ public:
     posix_spawnattr_t attributes;
 };
 
-// 0 with a last error when the program cannot be started. With `output` -1 its output is discarded.
+// Returns 0 and sets the last error if the program cannot be started. With `output` -1 its output is discarded.
 pid_t Spawn(const std::wstring& program, const std::vector<std::wstring>& arguments, int output,
             const std::wstring& folder = {})
 {
@@ -125,7 +125,7 @@ BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& 
         return FALSE;
     std::packaged_task<int()> wait([process] { return WaitForExit(process); });
     std::future<int> status = wait.get_future();
-    std::thread(std::move(wait)).detach(); // an ended program stays in the process table until somebody asks
+    std::thread(std::move(wait)).detach(); // reap the child, or it remains a zombie
     const bool ended = watched != 0 && status.wait_for(std::chrono::milliseconds(watched)) == std::future_status::ready;
     return ended && status.get() != 0 ? FailWith(ERROR_GEN_FAILURE) : TRUE;
 }

@@ -181,7 +181,7 @@ bool ProxyConfiguration::IsDirectHost(std::wstring_view host) const
 BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration)
 {
     configuration = {};
-    // Without a desktop there are no settings of one, and nothing to ask.
+    // Without a desktop there are no desktop settings to query.
     const std::wstring desktop = GetEnvironmentValue(L"XDG_CURRENT_DESKTOP").value_or(L"");
     if (desktop.find(L"KDE") != desktop.npos)
         ReadKdeProxy(configuration);

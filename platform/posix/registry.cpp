@@ -15,7 +15,7 @@ namespace {
 
 constexpr LSTATUS success = StatusFromCode(ERROR_SUCCESS);
 
-// Null for a key that was opened.
+// Returns null unless the key is a predefined root.
 const wchar_t* RootName(HKEY key)
 {
     if (key == HKEY_CURRENT_USER)
@@ -27,7 +27,7 @@ const wchar_t* RootName(HKEY key)
     return key == HKEY_USERS ? L"HKEY_USERS" : nullptr;
 }
 
-// The full path of a key; empty when the handle is none.
+// Returns the full path of a key; empty for an invalid handle.
 std::wstring KeyPath(HKEY key, const wchar_t* subKey = nullptr)
 {
     std::wstring path;
@@ -55,7 +55,7 @@ std::wstring_view NameOrDefault(const wchar_t* name)
     return name == nullptr ? std::wstring_view() : name;
 }
 
-// Hands out data by the rules that all reading calls share.
+// Copies data to the caller's buffer, by the rules common to all reading calls.
 LSTATUS CopyData(const std::string& value, void* data, DWORD* size)
 {
     const DWORD room = size == nullptr ? 0 : *size;
@@ -71,7 +71,7 @@ LSTATUS CopyData(const std::string& value, void* data, DWORD* size)
     return success;
 }
 
-// Writes a name and its terminator. For a short buffer `length` becomes the room that is needed.
+// Writes a name and its terminator. If the buffer is too small, `length` receives the required size.
 LSTATUS CopyName(std::wstring_view text, wchar_t* name, DWORD* length)
 {
     if (name == nullptr || length == nullptr)
@@ -85,7 +85,7 @@ LSTATUS CopyName(std::wstring_view text, wchar_t* name, DWORD* length)
     return success;
 }
 
-// The registry as it is now, for a call on the key at `path`.
+// Loads the current registry for an operation on the key at `path`.
 LSTATUS Load(const std::wstring& path, RegistryDocument& document)
 {
     return StatusFromCode(path.empty() ? ERROR_INVALID_HANDLE : ReadRegistry(document));
@@ -215,7 +215,7 @@ LSTATUS RegEnumValueW(HKEY key, DWORD index, wchar_t* name, DWORD* nameLength, D
     const LSTATUS loaded = Load(path, document);
     if (loaded != success)
         return loaded;
-    // A value whose text is damaged does not keep the others from being found.
+    // A damaged value must not hide the other values.
     for (const RegistryDocument::Entry& entry : document.Values(path)) {
         const auto value = RegistryDocument::Decode(entry);
         if (!value || index-- != 0)

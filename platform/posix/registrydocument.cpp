@@ -61,7 +61,7 @@ std::optional<uint8_t> ParseHexByte(std::string_view text)
     return byte;
 }
 
-// A "%" that begins no escape stands for itself: people write the file, too.
+// A "%" that does not begin an escape is literal, because the file may be edited by hand.
 std::wstring Unescape(std::string_view text)
 {
     std::string bytes;
@@ -146,7 +146,8 @@ RegistryDocument::RegistryDocument(std::string_view content) : m_sections(1)
         content.remove_prefix(std::min(length + 1, content.size()));
         const std::string_view trimmed = Trimmed(line);
         if (trimmed.starts_with('[')) {
-            const size_t end = std::min(trimmed.rfind(']'), trimmed.size()); // a damaged name still ends the key before
+            // A damaged header still ends the previous key.
+            const size_t end = std::min(trimmed.rfind(']'), trimmed.size());
             m_sections.push_back({std::string(line), Unescape(trimmed.substr(1, end - 1)), {}});
         } else {
             m_sections.back().lines.emplace_back(line);
@@ -218,7 +219,7 @@ std::vector<RegistryDocument::Entry> RegistryDocument::Values(std::wstring_view 
             continue;
         for (const std::string& line : section.lines) {
             auto entry = ParseValue(line);
-            // A name that stands twice counts once: the first.
+            // Of duplicate names the first wins.
             if (entry && std::none_of(values.begin(), values.end(),
                                       [&](const Entry& known) { return EqualNoCase(known.name, entry->name); }))
                 values.push_back(std::move(*entry));
@@ -274,7 +275,7 @@ bool RegistryDocument::SetValue(std::wstring_view key, const RegistryValue& valu
     }
     if (target == nullptr)
         target = &AppendSection(key);
-    // Before the blank lines that set off the next section.
+    // Insert before the blank lines that separate the next section.
     const auto end = std::find_if(target->lines.rbegin(), target->lines.rend(),
                                   [](const std::string& old) { return !Trimmed(old).empty(); });
     target->lines.insert(end.base(), std::move(line));

@@ -1,13 +1,13 @@
 #pragma once
-// The registry's file as text: sections named by the full path of a key, below each its values.
+// The registry's text file: one section for each key, named by the key's full path and containing its values.
 //
 //     [HKEY_CURRENT_USER\Software\Orvantis\DownloadManager]
 //     ProgressPath=\home\me\Downloads
 //     Count:dword=5
 //
-// A line without a name before "=" is the key's default value. Types other than text follow the name. "%0A" and the
-// like stand for characters that would break the form. Lines that say nothing (comments, damage) are kept as they are
-// and written back, so a slip of the hand costs one value at most. Names match without regard to case.
+// A line without a name before "=" is the key's default value. Types other than text are written after the name.
+// Characters that would break the syntax are escaped, as in "%0A". Comments and damaged lines are preserved, so a
+// typing mistake loses at most one value. Names are case-insensitive.
 
 #include "platform/types.h"
 
@@ -19,7 +19,7 @@
 struct RegistryValue {
     std::wstring name;
     DWORD type = 0;
-    std::string data; // as callers see it; texts end in a terminator
+    std::string data; // in the API's format; strings include the terminator
 };
 
 class RegistryDocument {
@@ -27,11 +27,11 @@ public:
     explicit RegistryDocument(std::string_view content = {});
     std::string Content() const;
 
-    // Keys exist when they or one below them have a section.
+    // A key exists if it or one of its subkeys has a section.
     bool HasKey(std::wstring_view key) const;
     void AddKey(std::wstring_view key);
 
-    // The value's text as it stands in the file; Decode turns it into data.
+    // A value's text as written in the file; Decode converts it to data.
     struct Entry {
         std::wstring name;
         std::string type;
@@ -39,16 +39,16 @@ public:
     };
     std::optional<Entry> FindValue(std::wstring_view key, std::wstring_view name) const;
     std::vector<Entry> Values(std::wstring_view key) const;
-    // Nothing when the text does not fit its type.
+    // Returns nullopt if the text is invalid for its type.
     static std::optional<RegistryValue> Decode(const Entry& entry);
 
-    // False when the data does not fit the type.
+    // Returns false if the data is invalid for the type.
     bool SetValue(std::wstring_view key, const RegistryValue& value);
     bool RemoveValue(std::wstring_view key, std::wstring_view name);
 
 private:
     struct Section {
-        std::string header; // empty for what stands before the first section
+        std::string header; // empty for the lines before the first section
         std::wstring key;
         std::vector<std::string> lines;
     };

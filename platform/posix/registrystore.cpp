@@ -13,7 +13,7 @@
 
 namespace {
 
-// The browser that opens addresses when the user has chosen none.
+// The default browser, used when the user has not chosen one.
 constexpr std::string_view initialContent = R"(
 [HKEY_LOCAL_MACHINE\Software\Clients\StartMenuInternet]
 =Desktop
@@ -26,7 +26,7 @@ std::string RegistryFile()
     return RegistryFolder() + "/registry.ini";
 }
 
-// Nothing in the content when there is no file yet.
+// The content is empty if the file does not exist yet.
 DWORD ReadContent(std::string& content)
 {
     if (ReadWholeFile(PathFromLocal(RegistryFile()).c_str(), content))
@@ -53,7 +53,8 @@ DWORD WriteContent(const std::string& content)
         return written;
     if (rename(fresh.c_str(), target.c_str()) != 0)
         return Win32FromErrno(errno);
-    // The new name itself must outlive a power cut; where a file system cannot promise that, the change still stands.
+    // Sync the folder so that the rename survives a power failure. If the file system cannot, the change still
+    // succeeds.
     const int folder = open(RegistryFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder >= 0) {
         fsync(folder);
@@ -95,7 +96,7 @@ DWORD ReadRegistry(RegistryDocument& document)
     std::string content;
     const DWORD error = ReadContent(content);
     if (error == ERROR_SUCCESS)
-        document = RegistryDocument(content.append(initialContent)); // of two values with one name, the first counts
+        document = RegistryDocument(content.append(initialContent)); // of duplicate values the first wins
     return error;
 }
 

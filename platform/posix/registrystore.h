@@ -1,8 +1,8 @@
 #pragma once
-// The registry's place on the disk, shared by all processes of the user.
+// The registry's storage on disk, shared by all processes of the user.
 //
-// Readers see the file before or after a change, never between: a change is written beside it and put in its place in
-// one step, under a lock that goes with the process that holds it. A file that cannot be read is never replaced.
+// Changes are atomic: the new content is written to a temporary file and renamed, under a file lock that is released if
+// the process dies. A file that cannot be read is never replaced.
 
 #include "platform/errors.h"
 #include "platform/posix/registrydocument.h"
@@ -12,15 +12,15 @@
 // The folder of the registry's files, in local form and without a separator at the end.
 std::string RegistryFolder();
 
-// Makes what is missing of a path, for the user alone. Answers a Win32 code.
+// Creates the missing folders of a path, accessible only to the user. Returns a Win32 code.
 DWORD CreatePrivateFolders(const std::string& path);
 
-// Makes a file or replaces its content; the disk has it when the call returns. Answers a Win32 code.
+// Creates or overwrites a file, and waits until the data is on disk. Returns a Win32 code.
 DWORD WriteWholeFile(const std::string& path, std::string_view content);
 
-// The user's registry and, below it, what every user starts with. Answers a Win32 code.
+// Reads the user's registry, followed by the default values. Returns a Win32 code.
 DWORD ReadRegistry(RegistryDocument& document);
 
-// Runs `change` on the present state, alone among all threads and processes, and stores the result when it answers
-// ERROR_SUCCESS. `change` must not use the registry itself.
+// Runs `change` on the current state, under a lock that excludes all other threads and processes, and stores the result
+// if it returns ERROR_SUCCESS. `change` must not call the registry functions.
 DWORD ChangeRegistry(const std::function<DWORD(RegistryDocument&)>& change);

@@ -88,7 +88,7 @@ std::wstring WithoutEscapes(std::wstring_view text)
 }
 
 // Lines such as "128 DownloadManager" or "0x80040201 Invalid item path"; "\n", "\r", "\t" and "\\" are escapes. Lines
-// that begin with no number (empty ones, or comments with "#") say nothing.
+// that do not begin with a number (empty lines, "#" comments) are ignored.
 std::map<uint32_t, std::wstring> ParseTable(Bytes bytes)
 {
     std::map<uint32_t, std::wstring> table;

@@ -1,6 +1,6 @@
 #pragma once
-// The resources of one program or library, read from its file. Nothing of the file is run, so any library will do.
-// Immutable once made: all threads may read.
+// The resources of one program or library, read from its file without running any of its code. Immutable, and so
+// thread-safe.
 
 #include "platform/text.h"
 
@@ -14,13 +14,13 @@ class ResourceFile {
 public:
     using Bytes = std::span<const std::byte>;
 
-    // A file that cannot be read or holds no resources makes an empty object.
+    // The object is empty if the file cannot be read or has no resources.
     explicit ResourceFile(const std::string& localPath);
     ResourceFile(const ResourceFile&) = delete;
     ResourceFile& operator=(const ResourceFile&) = delete;
 
-    // A null span and a last error when there is no such resource. The bytes stay valid for the life of the process:
-    // callers keep pointers into them.
+    // Returns a null span and sets the last error if there is no such resource. The bytes stay valid until the process
+    // exits, because callers keep pointers into them.
     Bytes Find(std::wstring_view type, std::wstring_view name) const;
     std::wstring FindText(std::wstring_view table, uint32_t number) const;
 

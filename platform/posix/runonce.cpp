@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::wstring_view runOnceKey = L"HKEY_CURRENT_USER\\Software\\Microsoft\\Windows\\CurrentVersion\\RunOnce";
 
-// Letters and digits stay, other bytes become "_XX"; capitals fold, because case does not count in names of values.
+// Keeps letters and digits, and escapes other bytes as "_XX". Folds case, because value names are case-insensitive.
 std::string FileNameFor(std::wstring_view valueName)
 {
     std::wstring folded(valueName);
@@ -44,7 +44,7 @@ std::string EntryFile(const std::string& name)
     return EntryFolder() + "/velnora-" + name + ".desktop";
 }
 
-// The desktop unquotes a command twice: as a text of the file, then as a command line in which "%" has a meaning.
+// The desktop unquotes a command twice: as a string in the file, then as a command line in which "%" is special.
 std::string QuoteCommand(std::string_view path)
 {
     std::string quoted = "\"";
@@ -83,7 +83,7 @@ DWORD WriteEntry(const std::string& name)
     try {
         return TakeBackAutostart(program_invocation_name);
     } catch (const std::exception&) {
-        return false; // the program itself matters more
+        return false; // must not prevent the program from starting
     }
 }();
 

@@ -1,9 +1,9 @@
 #pragma once
 // Programs that start once at the next logon: the values of the user's RunOnce key, mirrored for the desktop.
 //
-// Each value has an autostart entry that runs a link to the program, so no shell comes between. A program of this
-// system that finds itself started through such a link takes back the entry, the link and the value, in this order and
-// before main: it has then run once, whatever happens next.
+// Each value has an autostart entry that runs a link to the program, without a shell. A program of this system that was
+// started through such a link removes the entry, the link and the value, in this order and before main. It therefore
+// runs only once, even if it fails later.
 
 #include "platform/errors.h"
 
@@ -11,11 +11,11 @@
 
 bool IsRunOnceKey(std::wstring_view key);
 
-// Both are called while the registry is locked, before the value itself changes, and answer a Win32 code. The program
-// is an absolute path.
+// Both are called with the registry locked, before the value itself changes, and return a Win32 code. `program` is an
+// absolute path.
 DWORD AddAutostart(std::wstring_view valueName, std::wstring_view program);
 DWORD RemoveAutostart(std::wstring_view valueName);
 
-// Takes back the start whose link this process was started as, `startedAs` being its own name for itself. False when it
-// was started in another way. Runs by itself before main.
+// Removes the autostart through whose link this process was started; `startedAs` is its argv[0]. Returns false if it
+// was started in another way. Runs automatically before main.
 bool TakeBackAutostart(std::string_view startedAs);

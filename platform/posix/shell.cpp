@@ -51,18 +51,18 @@ BOOL StartDesktopOpener(const std::wstring& target, const std::wstring& folder =
 {
     if (StartProgram(L"xdg-open", {target}, 0, folder))
         return TRUE;
-    // What was not found is the opener, not what it should open.
+    // The missing file is the opener program, not the target.
     return FailWith(GetLastError() == ERROR_FILE_NOT_FOUND ? ERROR_NO_ASSOCIATION : GetLastError());
 }
 
-// Opens with the program that the user has chosen for this kind of thing.
+// Opens the target with the user's default program for its type.
 BOOL OpenOnDesktop(const std::wstring& target, const std::wstring& folder = {})
 {
     if (IsAddress(target))
         return StartDesktopOpener(target);
     if (target.empty())
         return FailWith(ERROR_FILE_NOT_FOUND);
-    const std::wstring path = GetFullPath(target); // absolute: never taken for an option
+    const std::wstring path = GetFullPath(target); // absolute, so it is never parsed as an option
     if (GetFileAttributesW(path.c_str()) == INVALID_FILE_ATTRIBUTES)
         return FALSE;
     return StartDesktopOpener(DisplayPath(path), folder);
@@ -79,10 +79,10 @@ std::wstring FileAddress(const std::wstring& path)
     return address;
 }
 
-// File managers share one call that shows a file selected in its folder; without such a manager the folder opens.
+// Uses the file managers' common D-Bus call to show a file selected in its folder. If that fails, opens the folder.
 BOOL ShowInFileManager(const std::wstring& file)
 {
-    // That there is no such manager is known at once; one that has yet to start answers late.
+    // Without a file manager the call fails at once. One that is still starting replies late, so do not wait for that.
     constexpr DWORD watched = 500;
     const std::wstring path = GetFullPath(file);
     if (GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES &&

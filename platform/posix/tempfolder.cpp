@@ -1,5 +1,5 @@
-// The folder for temporary files. The system's own (/tmp) is open to everybody, and lists and logs have fixed names
-// that another user could take first: such a place only holds a folder that is ours alone.
+// The folder for temporary files. /tmp is writable by all users, and lists and logs have fixed names that another user
+// could create first. So in a shared folder the program uses a private subfolder.
 
 #include "platform/environment.h"
 #include "platform/files.h"
@@ -17,7 +17,7 @@ bool IsFolderOfOurs(const std::string& path, mode_t forbidden)
            (status.st_mode & forbidden) == 0;
 }
 
-// A folder of the user's own below `shared`. Names that somebody else holds are passed over.
+// Returns a private folder below `shared`. Names that another user owns are skipped.
 std::string PrivateFolderIn(const std::string& shared)
 {
     const std::string base = shared + "/velnora-" + std::to_string(geteuid());

@@ -9,7 +9,7 @@ constexpr bool IsSurrogate(uint32_t character)
     return character >= 0xD800 && character <= 0xDFFF;
 }
 
-// What can stand in a file: a code point. Anything else that a wchar_t may hold becomes the replacement character.
+// Returns the character if it is a valid code point, otherwise the replacement character.
 constexpr uint32_t ValidCodePoint(wchar_t character)
 {
     const uint32_t code = uint32_t(character);
@@ -21,7 +21,7 @@ wchar_t DecodeSequence(const char*& position, const char* end)
 {
     const uint8_t lead = uint8_t(*position++);
     int following = 0;
-    uint8_t lowest = 0x80; // bounds of the second byte: they keep out overlong forms, surrogates and what lies beyond
+    uint8_t lowest = 0x80; // bounds of the second byte; they exclude overlong forms, surrogates and values too large
     uint8_t highest = 0xBF;
     if (lead >= 0xC2 && lead <= 0xDF) {
         following = 1;
@@ -58,7 +58,7 @@ constexpr bool IsPrivateByte(wchar_t character)
 
 std::wstring WideFromUtf8(std::string_view text)
 {
-    std::wstring result(text.size(), L'\0'); // no byte makes more than one character
+    std::wstring result(text.size(), L'\0'); // a byte yields at most one character
     wchar_t* out = result.data();
     const char* position = text.data();
     const char* const end = position + text.size();

@@ -1,5 +1,5 @@
-// FormatText: log lines come through here by the hundred thousand, so a text is put together on the stack and copied
-// once into the result.
+// FormatText. Every log line passes through here, so the text is assembled on the stack and copied once into the
+// result.
 
 #include "platform/text.h"
 
@@ -101,7 +101,7 @@ public:
                 break;
             start = m_format++;
             const Directive directive = ReadDirective();
-            // What is no directive stays readable as it was written.
+            // An invalid directive is copied unchanged.
             if (!Write(directive))
                 m_output.Add(std::wstring_view(start, size_t(m_format - start)));
         }
@@ -326,7 +326,7 @@ private:
         WriteUnsigned(directive, reinterpret_cast<uintptr_t>(va_arg(m_arguments, void*)), 16);
     }
 
-    // The precision of a whole number is its least count of digits, and it switches the "0" flag off.
+    // For an integer the precision is the minimum number of digits, and it disables the "0" flag.
     void WriteDigits(const Directive& directive, std::string_view prefix, std::string_view digits)
     {
         if (directive.precision == 0 && digits == "0")

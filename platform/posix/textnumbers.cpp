@@ -12,7 +12,7 @@ bool IsBlank(wchar_t character)
     return character == L' ' || (character >= L'\t' && character <= L'\r');
 }
 
-// The value of a digit, or a number that no base reaches.
+// Returns the value of a digit; for any other character, a number that is invalid in every base.
 int DigitValue(wchar_t character)
 {
     if (character >= L'0' && character <= L'9')
@@ -98,7 +98,7 @@ double TextToDouble(std::wstring_view text, TextNumberEnd* end)
     size_t start = 0;
     while (start < text.size() && IsBlank(text[start]))
         ++start;
-    // Everything that a number, "inf" or "nan" can consist of.
+    // Collect the characters that can be part of a number, "inf" or "nan".
     std::string narrow;
     for (const wchar_t character : text.substr(start)) {
         if (DigitValue(character) == 99 && character != L'.' && character != L'+' && character != L'-')

@@ -38,7 +38,7 @@ std::wstring UnescapeUrlText(std::wstring_view url)
     std::string plain;
     for (size_t i = 0; i < bytes.size(); ++i) {
         const int escaped = EscapedByte(std::string_view(bytes).substr(i));
-        if (escaped > 0) { // a zero byte would cut the text for some readers and not for others
+        if (escaped > 0) { // a zero byte would truncate the text for some readers only
             plain += char(escaped);
             i += 2;
         } else {

@@ -16,7 +16,8 @@ namespace {
 
 bool hasDisplay = false;
 
-// When the desktop's session ends, Qt closes all windows, and the program could not tell that from the user's close.
+// Ignores QEvent::Quit. At the end of a desktop session Qt would close all windows, which the program could not
+// distinguish from the user closing them.
 class Application final : public QApplication {
 public:
     using QApplication::QApplication;
@@ -30,11 +31,11 @@ void StartApplication()
     hasDisplay = !display.platform.isEmpty();
     EndProcessWhenDisplayFails();
 
-    // Layouts count in pixels of an ordinary screen. On a finer one the user's own scale holds, one and a half as well:
-    // rounded up, the window would be higher than many screens are.
+    // Layouts use logical pixels. Apply the user's scale factor exactly, even a fractional one: rounded up, it would
+    // make the window taller than many screens.
     QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
 
-    // Not through the environment: programs that this one starts choose for themselves.
+    // Pass the platform as an argument, not in the environment, so that child processes do not inherit it.
     static char name[] = "DownloadManager";
     static char option[] = "-platform";
     static NeverDestroyed<QByteArray> platform(hasDisplay ? display.platform : "offscreen");

@@ -1,10 +1,10 @@
 #pragma once
-// The QApplication behind this layer. It is made on first need (surface.h: EnsureQtApplication) and lives as long as
-// the process: windows, fonts and pictures die in an order of their own.
+// The QApplication behind this layer. It is created on first use (EnsureQtApplication in surface.h) and never
+// destroyed, because windows, fonts and images are destroyed in no fixed order.
 
 namespace QtLayer {
 
-// FALSE when there is no display: drawing works, windows cannot be shown.
+// Without a display, drawing works but windows cannot be shown.
 bool HasDisplay();
 
 } // namespace QtLayer

@@ -38,7 +38,7 @@ QImage WithoutAlpha(const QImage& image)
     return view;
 }
 
-// The picture with one colour made transparent.
+// Returns the image with one colour made transparent.
 QImage WithoutColor(const QImage& image, COLORREF color)
 {
     QImage result = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
@@ -51,7 +51,7 @@ QImage WithoutColor(const QImage& image, COLORREF color)
     return result;
 }
 
-// On an ordinary screen every picture of double density is shrunk at every paint, so the latest results are kept.
+// Caches the latest results, because on a standard-DPI screen every double-density image is shrunk on every paint.
 QImage Shrink(const QImage& pixels, const QRect& part, QSize size)
 {
     constexpr qsizetype KeptBytes = 4 << 20;
@@ -93,7 +93,7 @@ void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, co
 {
     const double before = painter.opacity();
     painter.setOpacity(opacity);
-    if (painter.worldTransform().type() > QTransform::TxScale) // turned
+    if (painter.worldTransform().type() > QTransform::TxScale) // rotated
         painter.drawImage(target, pixels, ToPixels(part, pixels.devicePixelRatio()));
     else
         DrawUpright(painter, target, pixels, part);
@@ -166,7 +166,7 @@ BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int
             return;
         }
         blit.source.EndPainting();
-        const QImage opaque = WithoutAlpha(blit.source.image).copy(); // the target may be the same
+        const QImage opaque = WithoutAlpha(blit.source.image).copy(); // copy: the target may be the same surface
         DrawPixels(blit.target.Painter(), blit.area, opaque, blit.part, opacity);
     });
 }

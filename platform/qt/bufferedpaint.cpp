@@ -9,13 +9,13 @@ using namespace QtLayer;
 struct PaintBuffer {
     HDC target;
     HDC context;
-    std::shared_ptr<Surface> surface; // as large as the target's, so that both have their pixels at the same places
+    std::shared_ptr<Surface> surface; // the size of the target's surface, so that both use the same coordinates
     QRegion area;
 };
 
 namespace {
 
-// One surface is kept for each thread; a second buffer that is open at the same time has its own.
+// One surface is cached for each thread; a second buffer that is open at the same time allocates its own.
 struct BufferCache {
     int users = 0;
     std::shared_ptr<Surface> surface;
@@ -67,7 +67,7 @@ HPAINTBUFFER BeginBufferedPaint(HDC target, const RECT* rectangle, BP_BUFFERFORM
     auto paint = std::make_unique<PaintBuffer>();
     paint->target = target;
     paint->surface = Cache.TakeLike(*shown);
-    // What the target will not take from the buffer need not be drawn into it.
+    // Clip the buffer to the area that will be copied to the target.
     paint->area = context->DrawnRegion() & ToQRect(*rectangle).translated(context->LogicalOrigin());
 
     const QPoint viewport = context->GetState().viewportOrigin;

@@ -16,7 +16,7 @@ namespace {
 
 std::optional<HWND> holder;
 
-// Null with a last error for those who have not opened it.
+// Returns null and sets the last error unless the caller has opened the clipboard.
 QClipboard* HeldClipboard()
 {
     if (holder && QThread::currentThread() == qApp->thread())

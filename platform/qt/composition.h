@@ -5,7 +5,7 @@
 
 namespace QtLayer {
 
-// Lays the surfaces of a top-level window and its visible children over each other, the topmost last.
+// Composites the surfaces of a top-level window and its visible children, the topmost last.
 void DrawWindowTree(QPainter& painter, HWND window, const QRegion& region);
 
 } // namespace QtLayer

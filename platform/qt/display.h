@@ -1,5 +1,5 @@
 #pragma once
-// Choosing the display. Qt ends the process when it cannot use the one it is given, so the choice is checked first.
+// Choosing the display. Qt aborts if it cannot use the given display, so the choice is checked first.
 
 #include <QByteArray>
 
@@ -9,7 +9,7 @@ namespace QtLayer {
 
 struct DisplayChoice {
     QByteArray platform;              // as Qt's option -platform takes it; empty when there is no display
-    std::shared_ptr<void> connection; // hold it until Qt has its own (x11.h)
+    std::shared_ptr<void> connection; // keep open until Qt has connected (x11.h)
 };
 
 // The first usable entry of QT_QPA_PLATFORM. Without that variable: X11, or else Wayland.

@@ -1,5 +1,5 @@
 #pragma once
-// What a device context is inside this folder: a place on a surface, a state, and the surface's painter while it draws.
+// The implementation of a device context: a position on a surface, a state, and the surface's painter while it draws.
 //
 // Three coordinate systems: what callers draw in (logical), the same without the viewport origin (device; clip regions
 // are kept in it), and the pixels of the surface.
@@ -22,7 +22,7 @@ public:
         std::shared_ptr<const BrushObject> brush;
         std::shared_ptr<const FontObject> font;
         std::shared_ptr<BitmapObject> bitmap;
-        HGDIOBJ penHandle = nullptr; // what SelectObject answers when something else is selected
+        HGDIOBJ penHandle = nullptr; // returned by the SelectObject call that replaces it
         HGDIOBJ brushHandle = nullptr;
         HGDIOBJ fontHandle = nullptr;
         HGDIOBJ bitmapHandle = nullptr;
@@ -31,7 +31,7 @@ public:
         int backgroundMode = OPAQUE;
     };
 
-    // A memory context: draws on the bitmap that is selected into it, at first one of a single pixel.
+    // A memory context. It draws on the selected bitmap, initially a single pixel.
     DrawingContext();
     // On a part of a surface. Device (0, 0) is at `origin`; nothing outside `visible` is ever touched (surface pixels).
     DrawingContext(std::shared_ptr<Surface> surface, QPoint origin, QRegion visible);
@@ -39,14 +39,14 @@ public:
     DrawingContext(const DrawingContext&) = delete;
     DrawingContext& operator=(const DrawingContext&) = delete;
 
-    // Takes logical coordinates and respects the clip region. Whoever changes more of it than pen, brush and font puts
-    // that back. Valid until anything else draws on the surface.
+    // The painter takes logical coordinates and respects the clip region. The caller must restore any state that it
+    // changes other than pen, brush and font. Valid until anything else draws on the surface.
     QPainter& Painter();
-    // Takes over pixels as they are, to the same place. The surfaces are of one format and scale.
+    // Copies pixels unchanged to the same position. Both surfaces must have the same format and scale.
     void CopyFrom(Surface& source, const QRegion& area);
 
     const State& GetState() const { return m_state; }
-    // For everything that the painter does not know: colours, pen, brush and font.
+    // For state that needs no painter update: colours, pen, brush and font.
     State& ChangeState() { return m_state; }
     void SetViewportOrigin(QPoint origin);
     void SetClip(std::optional<QRegion> clip);
@@ -63,10 +63,10 @@ public:
     const std::shared_ptr<Surface>& GetSurface() const { return m_surface; }
     QPoint LogicalOrigin() const { return m_origin + m_state.viewportOrigin; } // logical (0, 0) on the surface
 
-    HWND window = nullptr; // whose pixels these are, if any
+    HWND window = nullptr; // the window that owns the surface, if any
 
 private:
-    void Place(); // the painter has to be set up again
+    void Place(); // marks the painter's setup as out of date
 
     std::shared_ptr<Surface> m_surface;
     QPoint m_origin;
@@ -79,7 +79,7 @@ private:
 using DrawingContextPtr = std::shared_ptr<DrawingContext>;
 
 HDC AddContext(DrawingContextPtr context);
-DrawingContextPtr FindContext(HDC handle); // null, with a last error, for a stale handle
+DrawingContextPtr FindContext(HDC handle); // returns null and sets the last error for a stale handle
 DrawingContextPtr RemoveContext(HDC handle);
 
 } // namespace QtLayer

@@ -21,7 +21,7 @@ QWidget* WidgetOf(HWND window)
     return root ? dynamic_cast<QtWindow*>(root->native.get()) : nullptr;
 }
 
-// For a folder that is still to be made its nearest parent; the dialog itself would begin anywhere.
+// For a folder that does not exist yet, returns its nearest existing parent; the dialog would start somewhere else.
 QString NearestFolder(const std::wstring& folder)
 {
     QString nearest = QString::fromStdWString(DisplayPath(folder));
@@ -43,12 +43,12 @@ void FillSidebar(QFileDialog& dialog)
         sidebar->setMinimumWidth(WidthForNames);
 }
 
-// The program's own loop runs on, so that the dialog closes nobody out.
+// Runs the program's own message loop, so that messages and timers continue while the dialog is open.
 void RunUntilClosed(const QPointer<QFileDialog>& dialog)
 {
     const auto wakeLoop = [thread = GetCurrentThreadId()] { PostThreadMessageW(thread, WM_NULL, 0, 0); };
     QObject::connect(dialog, &QDialog::finished, wakeLoop);
-    QObject::connect(dialog, &QObject::destroyed, wakeLoop); // with the owner's window
+    QObject::connect(dialog, &QObject::destroyed, wakeLoop); // destroyed with the owner's window
     dialog->show();
     CMessageLoop loop;
     MSG message;

@@ -9,8 +9,8 @@ namespace {
 
 constexpr int MessageFontSize = 12;
 
-// The interface is designed for this face, in three weights. Where it is missing, the first of the others that is
-// installed stands in; they are in the order in which their widths come close.
+// The interface is designed for this face, in three weights. If it is missing, the first installed substitute is used;
+// the substitutes are ordered by how closely their widths match.
 constexpr const wchar_t* DesignFace = L"Segoe UI";
 const QStringList& Substitutes()
 {
@@ -19,13 +19,13 @@ const QStringList& Substitutes()
     return families;
 }
 
-// Lines are as high as those of the designed face whichever stands in, so layouts keep their heights on every machine.
+// Every substitute uses the line height of the design face, so layouts keep their heights on every machine.
 constexpr double DesignAscent = 1.079;
 constexpr double DesignLineHeight = 1.330;
 
 struct FaceName {
     QStringList families;
-    int weight = 0; // of the face itself; 0: as asked for
+    int weight = 0; // the face's own weight; 0: as requested
     bool designed = false;
 };
 

@@ -1,5 +1,5 @@
 #pragma once
-// Fonts: the description a caller gave, and the installed face that stands for it.
+// Fonts: the caller's description, and the installed face that is used for it.
 
 #include "platform/qt/gdiobjects.h"
 
@@ -11,7 +11,7 @@
 
 namespace QtLayer {
 
-// Made once for each font and then only read; the face is looked up when the first text is measured or drawn.
+// Created once for each font and then read-only. The face is looked up when text is first measured or drawn.
 class FontObject final : public DrawingObject {
 public:
     explicit FontObject(const LOGFONTW& description) : m_description(description) {}
@@ -21,9 +21,9 @@ public:
     struct Face {
         QFont font;
         QFontMetricsF metrics;
-        int ascent;      // from the top of a line to the letters' foot
+        int ascent;      // from the top of a line to the baseline
         int lineHeight;  // without the space between lines
-        int leading;     // that space
+        int leading;     // the space between lines
         double tabWidth; // of eight average characters
     };
     const Face& GetFace() const;

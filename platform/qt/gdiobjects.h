@@ -1,6 +1,6 @@
 #pragma once
-// What SelectObject takes: pens, brushes, fonts, bitmaps and regions. They never change once made, except the pixels of
-// a bitmap; contexts share them, so that a handle may be deleted while its object is still selected.
+// The objects that SelectObject takes: pens, brushes, fonts, bitmaps and regions. They are immutable, except for a
+// bitmap's pixels. Contexts share ownership, so a handle may be deleted while its object is still selected.
 
 #include "platform/gdi.h"
 #include "platform/qt/surface.h"

@@ -18,7 +18,7 @@ QRectF ToQRectF(const RectF& rectangle)
     return {rectangle.X, rectangle.Y, rectangle.Width, rectangle.Height};
 }
 
-// Puts the painter back as device contexts expect it.
+// Restores the painter to the state that device contexts expect.
 class PainterScope {
 public:
     PainterScope(DrawingContext& context, SmoothingMode smoothing) : m_painter(context.Painter())
@@ -62,7 +62,7 @@ void GraphicsPath::AddEllipse(const RectF& rectangle)
 
 void GraphicsPath::AddArc(const RectF& rectangle, float startAngle, float sweepAngle)
 {
-    // Qt counts degrees the other way round.
+    // Qt measures angles in the opposite direction.
     QPainterPath& path = m_shape->path;
     if (path.isEmpty() || m_shape->closed)
         path.arcMoveTo(ToQRectF(rectangle), double(-startAngle));

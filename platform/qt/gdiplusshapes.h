@@ -13,7 +13,7 @@ struct Gdiplus::GraphicsPath::Shape {
 };
 
 struct Gdiplus::Brush::Target {
-    QPainter& painter; // may be changed at will
+    QPainter& painter; // may be changed freely
     const QPainterPath& path;
 };
 

@@ -1,6 +1,5 @@
 #pragma once
-// Objects that callers name by a handle: a small number that is not used again, so a stale one finds nothing.
-// Any thread.
+// Maps handles to objects. A handle is a small number that is never reused, so a stale one finds nothing. Thread-safe.
 
 #include <cstdint>
 #include <memory>
@@ -29,7 +28,7 @@ public:
         return found == m_objects.end() ? nullptr : found->second;
     }
 
-    // The caller lets the object go, outside the lock.
+    // Returns the object, so that the caller releases it outside the lock.
     std::shared_ptr<Object> Remove(Handle handle)
     {
         const std::lock_guard lock(m_mutex);

@@ -89,7 +89,7 @@ int KeypadKey(int key)
     }
 }
 
-// Rows of keys by their codes on the X server: what other scripts and shifted digits are typed with.
+// Maps X server key codes to keys by their position, for non-Latin layouts and shifted digits.
 int KeyByPlace(quint32 code)
 {
     constexpr struct {
@@ -125,8 +125,7 @@ wchar_t TypedCharacter(const QKeyEvent& event)
     const std::wstring text = event.text().toStdWString();
     if (event.key() == Qt::Key_Delete || text.empty())
         return 0;
-    // Qt gives a shortcut the text of its key, unless that makes a control character. Ctrl with Alt may stand for
-    // AltGr.
+    // Qt reports the key's text for a shortcut too, unless it is a control character. Ctrl with Alt may be AltGr.
     const Qt::KeyboardModifiers held = event.modifiers();
     const bool shortcut = (held & Qt::MetaModifier) || ((held & Qt::ControlModifier) && !(held & Qt::AltModifier));
     return shortcut && text.front() >= L' ' ? 0 : text.front();

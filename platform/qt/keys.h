@@ -1,5 +1,5 @@
 #pragma once
-// Qt's keys as the key codes and characters of messages.
+// Converts Qt key events to the key codes and characters of messages.
 
 #include "platform/windowtypes.h"
 
@@ -7,7 +7,7 @@
 
 namespace QtLayer {
 
-// VK_*. Letters and digits follow the user's layout; where that has none, the place of the key decides.
+// Returns a VK_* code. Letters and digits follow the user's layout; if it has none there, the key's position decides.
 int VirtualKey(const QKeyEvent& event);
 
 // The character that the key types, control characters included; 0 for shortcuts and keys that type nothing.

@@ -75,7 +75,7 @@ void FillFrame(QPainter& painter, const QRectF& outside, double width, const QCo
 {
     const PixelScope pixels(painter);
     const QRect outer = pixels.PlaceOf(outside);
-    const int side = std::max(int(width * pixels.Scale()), 1); // what lies inside must not cover it
+    const int side = std::max(int(width * pixels.Scale()), 1); // rounded down, so the content cannot cover it
     const QRect inner = outer.adjusted(side, side, -side, -side);
     for (const QRect& part : inner.isValid() ? QRegion(outer) - QRegion(inner) : QRegion(outer))
         painter.fillRect(part, color);

@@ -1,22 +1,23 @@
 #pragma once
-// Exact drawing on screens that have, say, one and a half pixels for each that callers count.
+// Exact drawing at fractional scale factors, such as 1.5 device pixels for each logical pixel.
 //
-// An edge lies on the nearest line between pixels. So neighbours meet, and equal widths may differ by a pixel. Filled
-// rectangles do that by themselves. Clip regions, copies and outlines do not: they are drawn in pixels, by these.
+// Each edge snaps to the nearest device pixel boundary, so neighbours meet exactly and equal widths may differ by a
+// pixel. Qt does this for filled rectangles, but not for clip regions, copies and outlines, which these helpers draw in
+// device pixels.
 
 #include <QPainter>
 #include <QRegion>
 
 namespace QtLayer {
 
-// What a region covers on an image with `scale` pixels for each that callers count.
+// Converts from logical to device pixels, with `scale` device pixels for each logical one.
 QRect ToPixels(const QRect& area, double scale);
 QRegion ToPixels(const QRegion& region, double scale);
 
-// The painter's transform becomes that of its image, without any other.
+// Clips to the region in device pixels, and resets the painter's transform.
 void ClipExactly(QPainter& painter, const QRegion& region);
 
-// Lets a painter that is not turned count in pixels, until the end of the scope.
+// Switches an unrotated painter to device pixels until the end of the scope.
 class PixelScope {
 public:
     explicit PixelScope(QPainter& painter);
@@ -24,9 +25,9 @@ public:
     PixelScope(const PixelScope&) = delete;
     PixelScope& operator=(const PixelScope&) = delete;
 
-    QRect PlaceOf(const QRectF& area) const; // given as callers count
-    // Draws a part that is as large as the place, but for the pixel by which equal widths differ. Where the picture has
-    // none left for it, the last ones are drawn twice: nothing may be seen through.
+    QRect PlaceOf(const QRectF& area) const; // `area` is in logical pixels
+    // Copies a part whose size matches the destination to within one pixel of rounding. If the image is a pixel short,
+    // its last row or column is repeated, so that no gap shows.
     void Copy(const QRect& place, const QImage& picture, const QRect& part) const;
     double Scale() const { return m_scale; }
 

@@ -45,7 +45,7 @@ private:
     static void Process(QEventLoop::ProcessEventsFlags flags)
     {
         QCoreApplication::processEvents(flags);
-        // Qt leaves these to its own loops, which do not run here.
+        // Qt processes deferred deletes only in its own event loops, which do not run here.
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
 
@@ -128,7 +128,7 @@ public:
     void PrintChild(HWND child, HDC context, POINT place, LPARAM flags) override
     {
         RECT rect;
-        if (!GetWindowRect(child, &rect)) // what was printed before may have ended it
+        if (!GetWindowRect(child, &rect)) // an earlier WM_PRINT may have destroyed it
             return;
         const int saved = SaveDC(context);
         OffsetViewportOrgEx(context, place.x, place.y, nullptr);

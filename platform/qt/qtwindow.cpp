@@ -34,8 +34,8 @@ QtWindow::QtWindow(HWND window) : m_window(window)
     Place(place);
 }
 
-// Popups and owned windows are not the window manager's: their place is exact, and the main window keeps the keyboard
-// of the screen while this layer routes the keys.
+// Popups and owned windows bypass the window manager: their position is exact, and the main window keeps the native
+// focus while this layer routes the keys.
 bool QtWindow::IsManaged() const
 {
     const auto style = DWORD(GetWindowLongW(m_window, GWL_STYLE));
@@ -100,7 +100,7 @@ void QtWindow::Restore()
 
 void QtWindow::Raise()
 {
-    if (isVisible() && QGuiApplication::platformName() != "offscreen") // which only complains
+    if (isVisible() && QGuiApplication::platformName() != "offscreen") // offscreen would only log a warning
         raise();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 // The widget behind a top-level window or popup: it shows the surfaces of the window and its children, and records what
-// the user does. No handler of it ever calls a window procedure.
+// the user does. Its handlers never call a window procedure.
 
 #include "platform/user/host.h"
 
@@ -38,7 +38,7 @@ private:
     void KeepSize();
 
     const HWND m_window;
-    RECT m_place{};    // as the layer wishes it; Qt's may be larger
+    RECT m_place{};    // as the layer requested it; Qt's may be larger
     QRegion m_changed; // shown with the next paint event
 };
 

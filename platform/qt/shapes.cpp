@@ -31,7 +31,8 @@ BOOL Rectangle(HDC handle, int left, int top, int right, int bottom)
     if (!state.pen->color)
         return TRUE;
 
-    // The pen follows the first and last row and column; of an even width the larger half lies left of and above them.
+    // The pen is centred on the first and last row and column. With an even width, the extra pixel is on the left and
+    // top.
     const int width = state.pen->width;
     const QRect outside(left - width / 2, top - width / 2, area.width() - 1 + width, area.height() - 1 + width);
     FillFrame(painter, outside, width, *state.pen->color);

@@ -1,11 +1,11 @@
 #pragma once
-// The seam between windows and drawing, inside this folder.
+// The internal interface between windows and drawing.
 //
-// Every window that can be seen has pixels of its own, as large as the window with its bars; children are not cut out
-// of their parents. When the screen asks, the surfaces of a top-level window are laid over each other in z-order. So a
-// device context has only two limits: the surface, and (between BeginPaint and EndPaint) what was invalid.
+// Every displayable window has its own surface, as large as the window with its bars; children are not clipped out of
+// their parents. To update the screen, the surfaces of a top-level window are composited in z-order. So a device
+// context is limited only by its surface and, between BeginPaint and EndPaint, by the update region.
 //
-// All of it belongs to the thread that runs Qt.
+// Used only on the thread that runs Qt.
 
 #include "platform/windowtypes.h"
 
@@ -17,14 +17,13 @@
 
 namespace QtLayer {
 
-// That of the finest screen: what is drawn with it is sharp on all.
+// Returns the highest scale factor of all screens, so that drawing is sharp on each.
 double ScreenScale();
 
-// Pixels that device contexts draw into: a window's, or a bitmap's. Qt allows one painter for an image, so the surface
-// owns it and lends it to the context that draws; a context that is not the holder sets the painter up anew.
+// The pixels of a window or bitmap, into which device contexts draw. Qt allows only one painter for an image, so the
+// surface owns it and lends it to the context that draws. A context that is not the current holder sets it up again.
 //
-// Sizes and places count in the pixels that callers know. On a fine screen the image has `scale` times as many each
-// way.
+// Sizes and positions are logical pixels. On a high-DPI screen the image is `scale` times as wide and as high.
 struct Surface {
     Surface(QSize size, QImage::Format format, double scale = ScreenScale());
     explicit Surface(QImage pixels) : image(std::move(pixels)) {}
@@ -32,11 +31,11 @@ struct Surface {
     double Scale() const { return image.devicePixelRatio(); }
     QRect Area() const;
 
-    // Makes the painter when there is none.
+    // Creates the painter if there is none.
     QPainter& Painter();
-    // Before the pixels are read, copied or replaced.
+    // Call before the pixels are read, copied or replaced.
     void EndPainting();
-    // Keeps what is there, at the top left; contexts that draw on the surface go on.
+    // Keeps the content at the top left. Contexts that draw on the surface stay valid.
     void Resize(QSize size);
 
     QImage image; // never null: at least 1 x 1
@@ -54,29 +53,29 @@ inline RECT FromQRect(const QRect& rect)
     return RECT{rect.x(), rect.y(), rect.x() + rect.width(), rect.y() + rect.height()};
 }
 
-// Makes the QApplication when there is none yet, which fonts and bitmaps need too. Without a display it runs off the
-// screen: drawing works, windows cannot be created.
+// Creates the QApplication if there is none yet; fonts and bitmaps need it too. Without a display it runs offscreen:
+// drawing works, but windows cannot be created.
 void EnsureQtApplication();
 
-// --- What drawing asks of windows
+// --- What drawing needs from windows
 
 struct WindowSurface {
-    std::shared_ptr<Surface> surface; // stays valid when the window goes
+    std::shared_ptr<Surface> surface; // stays valid after the window is destroyed
     QRect client;                     // the client area on the surface
 };
-// Without a surface: no such window, or one that only receives messages.
+// The result has no surface for an invalid or message-only window.
 WindowSurface FindWindowSurface(HWND window);
 
-// What BeginPaint starts with: the frame is painted (WM_NCPAINT), the window counts as valid from here on. The region
-// is in client coordinates; empty when there was nothing to paint.
+// The first step of BeginPaint: paints the frame (WM_NCPAINT) and validates the window. The region is in client
+// coordinates, and empty if there was nothing to paint.
 struct WindowUpdate {
     QRegion region;
     bool erase = false; // WM_ERASEBKGND is to be sent, with a context clipped to the region
 };
 WindowUpdate TakeWindowUpdate(HWND window);
 
-// Pixels of the window have changed (surface coordinates): the screen follows soon. Call it at EndPaint, ReleaseDC and
-// whenever else a context lets go of a window.
+// Schedules a screen update for changed pixels (surface coordinates). Call it from EndPaint, ReleaseDC and wherever
+// else a window's context is released.
 void ShowWindowPixels(HWND window, const QRegion& changed);
 
 } // namespace QtLayer

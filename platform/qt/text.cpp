@@ -77,7 +77,7 @@ int DrawTextExW(HDC handle, const wchar_t* text, int length, RECT* rectangle, UI
         return FailWith(ERROR_INVALID_PARAMETER);
     const QSize room(rectangle->right - rectangle->left, rectangle->bottom - rectangle->top);
     const bool measure = format & DT_CALCRECT;
-    // A rectangle that is being measured has no height yet that could cut anything.
+    // When measuring, the rectangle's height must not limit the text.
     const TextBlock block = LayOutText(context->GetState().font->GetFace(), TextOf(text, length),
                                        measure ? QSize(room.width(), 0) : room, format);
     if (measure) {

@@ -89,7 +89,7 @@ QString ShortenLine(const FontObject::Face& face, const QString& line, int width
                                      : face.metrics.elidedText(line, Qt::ElideRight, width);
 }
 
-// Only the lines that there is room for, the last of them showing that there is more.
+// Keeps only the lines that fit; the last of them shows that text was omitted.
 void DropHiddenLines(QStringList& lines, int roomHeight, int lineHeight)
 {
     const int visible = std::max(1, roomHeight / std::max(lineHeight, 1));

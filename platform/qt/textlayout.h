@@ -24,10 +24,10 @@ struct TextBlock {
 
 TextLine MeasureLine(const FontObject::Face& face, QString text, bool expandTabs = false);
 
-// `room` is the rectangle that the text is for; only a positive width breaks or shortens anything.
+// `room` is the size available for the text. Wrapping and shortening apply only if its width is positive.
 TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize room, UINT format);
 
-// The top left corner of the line goes to the point.
+// Draws the line with its top left corner at `position`.
 void DrawLine(QPainter& painter, const FontObject& font, QPoint position, const TextLine& line,
               bool expandTabs = false);
 

@@ -73,7 +73,7 @@ void RecordMouse(HWND window, const QMouseEvent& event, Kind kind)
 
 void RecordWheel(HWND window, const QWheelEvent& event)
 {
-    // With Alt, Qt swaps the axes; a notch is 120 in both worlds.
+    // With Alt, Qt swaps the axes. A notch is 120 both in Qt and in messages.
     const QPoint turn = event.modifiers() & Qt::AltModifier ? event.angleDelta().transposed() : event.angleDelta();
     for (const bool sideways : {false, true}) {
         const int delta = sideways ? -turn.x() : turn.y();
@@ -142,7 +142,7 @@ bool RecordInput(HWND window, const QWidget& widget, QEvent& event)
         RecordMouse(window, static_cast<QMouseEvent&>(event), Kind::MouseMove);
         return true;
     case QEvent::MouseButtonPress:
-    case QEvent::MouseButtonDblClick: // the layer counts clicks itself
+    case QEvent::MouseButtonDblClick: // the layer detects double clicks itself
         RecordMouse(window, static_cast<QMouseEvent&>(event), Kind::MousePress);
         return true;
     case QEvent::MouseButtonRelease:
@@ -194,10 +194,10 @@ bool RecordInput(HWND window, const QWidget& widget, QEvent& event)
         Record(window, widget.isMinimized() ? Kind::Minimized : Kind::Restored);
         return false;
     case QEvent::Close:
-        event.ignore(); // the window decides
+        event.ignore(); // the window procedure decides
         Record(window, Kind::CloseRequested);
         return true;
-    case QEvent::DragEnter: // after a no, Qt would not tell how the drag goes on
+    case QEvent::DragEnter: // if rejected here, Qt sends no further events for this drag
         event.setAccepted(!LocalFiles(*static_cast<QDragEnterEvent&>(event).mimeData()).empty());
         return true;
     case QEvent::DragMove: {

@@ -6,8 +6,8 @@ class QWidget;
 
 namespace QtLayer {
 
-// Notes for the message queue what the user or the desktop does to a window; no window procedure is called. False when
-// Qt has to handle the event too.
+// Records an event from the user or the desktop for the message queue, without calling a window procedure. Returns
+// false if Qt must handle the event too.
 bool RecordInput(HWND window, const QWidget& widget, QEvent& event);
 
 } // namespace QtLayer

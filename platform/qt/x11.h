@@ -1,19 +1,19 @@
 #pragma once
-// The few things that need the X server itself. Without one they do nothing.
+// The few functions that need the X server directly. They do nothing without one.
 
 #include <cstdint>
 #include <memory>
 
 namespace QtLayer {
 
-// Asks before Qt does, which ends the process when the display cannot be reached; null then. Hold the connection until
-// Qt has its own: a server that loses its only client starts anew and reaches nobody meanwhile.
+// Tests the connection before Qt does, because Qt aborts if the display is unreachable. Returns null on failure. Keep
+// the connection until Qt has its own: a server that loses its only client resets, and refuses connections meanwhile.
 std::shared_ptr<void> ConnectToDisplay();
 
-// Sends what is still buffered, before the thread is busy for long.
+// Sends buffered requests. Call it before the thread starts long work.
 void FlushDisplay();
 
-// Brings the window forward as if a task bar had asked, which window managers always grant.
+// Activates the window with a task bar's request, which window managers always grant.
 void BringForward(uint32_t window);
 
 } // namespace QtLayer

@@ -1,4 +1,4 @@
-// Which window has the mouse, and who is told when the pointer leaves.
+// Mouse capture, and tracking of when the pointer leaves a window.
 
 #include "platform/user/input.h"
 #include "platform/user/windowtable.h"

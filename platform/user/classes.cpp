@@ -62,7 +62,7 @@ BOOL GetClassInfoExW(Module*, const wchar_t* name, WNDCLASSEXW* description)
     const WindowClassPtr found = FindWindowClass(name);
     if (!found)
         return FALSE;
-    // Classes are never taken back, so the name stays valid.
+    // Classes are never unregistered, so the name stays valid.
     *description = {found->style,  found->procedure,  found->extraBytes,  found->module,
                     found->cursor, found->background, found->name.c_str()};
     return TRUE;

@@ -3,7 +3,7 @@
 
 namespace User {
 
-// Null with a last error when there is no such class.
+// Returns null and sets the last error if there is no such class.
 WindowClassPtr FindWindowClass(const wchar_t* name);
 
 } // namespace User

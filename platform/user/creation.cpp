@@ -1,4 +1,4 @@
-// How windows come and go.
+// Window creation and destruction.
 
 #include "platform/user/classes.h"
 #include "platform/user/dispatch.h"
@@ -13,7 +13,7 @@ namespace User {
 
 namespace {
 
-// Children and popups start without a size; a main window takes three quarters of the screen, in its middle.
+// By default, children and popups start empty, and a main window is centred with three quarters of the screen's size.
 RECT StartPlace(const CREATESTRUCTW& wish, bool onScreen)
 {
     int x = wish.x == CW_USEDEFAULT ? 0 : wish.x;
@@ -38,8 +38,8 @@ RECT StartPlace(const CREATESTRUCTW& wish, bool onScreen)
     return {x, y, x + width, y + height};
 }
 
-// Hangs the window below its parent, or beside it as its owner. FALSE with a last error when that cannot be: nothing
-// new comes to a window that is ending.
+// Links the window to its parent or owner. Returns false and sets the last error if that window is invalid or is being
+// destroyed.
 bool Attach(Window& window, const CREATESTRUCTW& wish)
 {
     window.messageOnly = wish.hwndParent == HWND_MESSAGE;
@@ -60,7 +60,7 @@ bool Attach(Window& window, const CREATESTRUCTW& wish)
     return true;
 }
 
-// Null with a last error.
+// Returns null and sets the last error on failure.
 WindowPtr MakeWindow(const WindowClassPtr& windowClass, const CREATESTRUCTW& wish)
 {
     const auto window = std::make_shared<Window>();
@@ -82,7 +82,7 @@ WindowPtr MakeWindow(const WindowClassPtr& windowClass, const CREATESTRUCTW& wis
     return window;
 }
 
-// Without messages, as the window never came to be or has had its last one.
+// Removes the window without sending messages: its creation failed, or it has already received WM_NCDESTROY.
 void Discard(const WindowPtr& window)
 {
     if (window->IsShown())
@@ -93,7 +93,7 @@ void Discard(const WindowPtr& window)
     window->pixels.reset();
 }
 
-// The window may destroy itself in any of these.
+// Sends the creation messages. The window may destroy itself while handling any of them.
 bool Introduce(const WindowPtr& window, CREATESTRUCTW& wish)
 {
     const LPARAM parameter = reinterpret_cast<LPARAM>(&wish);
@@ -109,7 +109,7 @@ bool Introduce(const WindowPtr& window, CREATESTRUCTW& wish)
     return true;
 }
 
-// The window hears of its end before its children do; the last message goes to the children first.
+// Sends WM_DESTROY to the window before its children, and WM_NCDESTROY to the children first.
 void DestroyTree(const WindowPtr& window)
 {
     CallWindow(window, WM_DESTROY, 0, 0);

@@ -1,5 +1,5 @@
 #pragma once
-// What stands behind a cursor handle, for the host that shows it.
+// The data behind a cursor handle, for the host that displays it.
 
 #include "platform/window.h"
 
@@ -8,5 +8,5 @@
 
 struct CursorObject {
     StandardCursor shape = StandardCursor::Arrow;
-    std::span<const std::byte> picture; // instead of the shape, when there is one
+    std::span<const std::byte> picture; // if not empty, replaces the shape
 };

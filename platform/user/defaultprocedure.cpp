@@ -1,4 +1,4 @@
-// What windows do when nobody handles a message.
+// The default window procedure.
 
 #include "platform/user/dispatch.h"
 #include "platform/user/firstinstance.h"
@@ -47,7 +47,7 @@ LRESULT HitTest(const Window& window, LPARAM place)
     return PtInRect(&client, inside) ? HTCLIENT : HTBORDER;
 }
 
-// The parents are asked first. The cursor is that of the class of the window under the pointer.
+// The parents may set the cursor first. Otherwise it is the class cursor of the window under the pointer.
 LRESULT ChooseCursor(const WindowPtr& window, WPARAM wParam, LPARAM lParam)
 {
     if (PassToParent(window, WM_SETCURSOR, wParam, lParam))

@@ -74,7 +74,7 @@ LRESULT CallWindow(const WindowPtr& window, UINT message, WPARAM wParam, LPARAM 
         return held->procedure.load()(held->handle, message, wParam, lParam);
     } catch (...) {
         ReportProcedureException(L"window procedure", message);
-        // A window whose state could not be made is no window.
+        // An exception in WM_CREATE fails the creation.
         return message == WM_CREATE ? -1 : 0;
     }
 }
@@ -134,7 +134,7 @@ BOOL TrySendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam, LRE
         std::make_shared<SentMessage>(SentMessage{handle, message, wParam, lParam, own.shared_from_this()});
     if (!window->queue->Send(sent))
         return FailWith(ERROR_INVALID_WINDOW_HANDLE);
-    // A window that was destroyed a moment ago has dropped its messages before this one came: nobody would answer.
+    // If the window was destroyed just before this message was queued, cancel the message or the wait would never end.
     if (!IsWindow(handle))
         window->queue->ForgetWindow(handle);
     if (!own.WaitForAnswer(*sent))
@@ -158,7 +158,7 @@ LRESULT DispatchMessageW(const MSG* message)
         return 0;
     }
     LRESULT result = 0;
-    // Without a window, or with one that has gone since the message was taken, what the message owns goes too.
+    // If there is no window, or it was destroyed after the message was retrieved, release the message's payload.
     if (!CallWindow(message->hwnd, message->message, message->wParam, message->lParam, result))
         ReleaseUndelivered(*message);
     if (message->message == WM_PAINT)

@@ -1,17 +1,17 @@
 #pragma once
-// The boundary between this layer and the procedures of its users. Whatever they throw ends here.
+// Calls window procedures, and catches every exception that they throw.
 
 #include "platform/user/windowobject.h"
 
 namespace User {
 
-// The window stays alive in memory until its procedure returns, also when it is destroyed meanwhile. One that has had
-// its last message hears nothing any more: 0.
+// Keeps the window object alive until its procedure returns, even if the window is destroyed meanwhile. After
+// WM_NCDESTROY, returns 0 without calling the procedure.
 LRESULT CallWindow(const WindowPtr& window, UINT message, WPARAM wParam, LPARAM lParam);
-// FALSE: there is no such window.
+// Returns false if there is no such window.
 bool CallWindow(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 
-// Hands what a lost message owns to its undelivered hook.
+// Passes an undeliverable message to its hook, which releases the payload.
 void ReleaseUndelivered(const MSG& message);
 
 // Only inside a catch block.

@@ -3,10 +3,10 @@
 
 namespace User {
 
-// The window at a point of the screen that accepts files, or the nearest one around it.
+// Returns the window at a screen point, or its nearest ancestor, that accepts dropped files.
 WindowPtr FindDropTarget(HWND root, POINT point);
 
-// Sends the files there.
+// Sends the files to that window.
 void DropFiles(const InputRecord& record);
 
 } // namespace User

@@ -80,7 +80,7 @@ BOOL RichEditWindow::HandleCommand(UINT message, WPARAM wParam) const
     if (message != WM_COMMAND)
         return FALSE;
     switch (LOWORD(wParam)) {
-    case ID_EDIT_SELECT_ALL: // a long text stays where the user reads it
+    case ID_EDIT_SELECT_ALL: // does not scroll a long text
         SelectAll();
         return TRUE;
     case ID_EDIT_REDO:

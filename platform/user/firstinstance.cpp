@@ -22,7 +22,7 @@ namespace {
 enum Request : char { IsThere = 't', IsMinimized = 'm', Restore = 'r', Raise = 'f' };
 enum Answer : char { No = '0', Yes = '1' };
 
-HWND const foreignWindow = reinterpret_cast<HWND>(uintptr_t(0xFFFE)); // below all handles of our own
+HWND const foreignWindow = reinterpret_cast<HWND>(uintptr_t(0xFFFE)); // lower than all real handles
 
 class Socket {
 public:
@@ -43,7 +43,7 @@ public:
         return connect(m_file, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
     }
 
-    // Neither side waits for a partner that hangs.
+    // Sets time-outs, so that neither side blocks on a peer that hangs.
     void LimitWaiting() const
     {
         const timeval limit = {2, 0};
@@ -104,7 +104,7 @@ void Serve(int listener, const std::wstring& className)
     for (;;) {
         const Socket client(accept4(listener, nullptr, nullptr, SOCK_CLOEXEC));
         if (client.File() < 0) {
-            Sleep(10); // no file is left for the visitor; one will be
+            Sleep(10); // out of file descriptors; retry shortly
             continue;
         }
         client.LimitWaiting();
@@ -124,14 +124,14 @@ void AnswerOtherInstances(const std::wstring& className)
     sockaddr_un address;
     if (answered->contains(className) || !AddressOf(className, address) || Ask(className, IsThere))
         return;
-    unlink(address.sun_path); // of a run that has ended
+    unlink(address.sun_path); // left over from an earlier run
     const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address) != 0 || listen(listener, 4) != 0) {
         close(listener);
         return;
     }
     answered->insert(className);
-    // Waits for visitors as long as the process lives; it holds nothing that would have to be released.
+    // Accepts connections until the process exits. The thread holds nothing that needs releasing.
     std::thread([listener, className] {
         try {
             Serve(listener, className);

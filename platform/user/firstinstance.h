@@ -1,12 +1,12 @@
 #pragma once
-// How a second run of the program reaches the window of the first: through a socket in the user's runtime folder, which
-// no other user can enter. Main windows can be found, by their class.
+// Lets a second instance of the program reach the first instance's window, through a socket in the user's private
+// runtime folder. Main windows are found by their class.
 
 #include "platform/user/windowobject.h"
 
 namespace User {
 
-// Posted to the window that another run asks for; DefWindowProcW carries them out.
+// Posted to the window on behalf of another instance; DefWindowProcW handles them.
 constexpr UINT WM_SYSCOMMAND = 0x0112;
 constexpr WPARAM SC_RESTORE = 0xF120;
 constexpr WPARAM SC_HOTKEY = 0xF150; // come to the foreground

@@ -17,7 +17,7 @@ WPARAM AsParameter(HWND window)
     return reinterpret_cast<WPARAM>(window);
 }
 
-// Handlers may move the focus on; then the later move has told everything.
+// A handler may move the focus again; the nested call then sends the remaining messages.
 HWND MoveFocus(InputState& input, HWND window)
 {
     const HWND before = std::exchange(input.focus, window);
@@ -54,7 +54,7 @@ bool CanTakeKeyboard(const Window& window)
            !(window.extendedStyle & WS_EX_NOACTIVATE);
 }
 
-// Its owner, else the topmost window that can.
+// Returns the window to activate next: the owner, or else the topmost window that can take the focus.
 WindowPtr Successor(const Window& leaving)
 {
     if (WindowPtr owner = leaving.owner.lock(); owner && CanTakeKeyboard(owner->Root()))
@@ -73,7 +73,7 @@ bool CanFocus(const Window& window)
     return true;
 }
 
-// A child leaves the keyboard to its parent, any other window to the one that is active next.
+// A child passes the focus to its parent; any other window passes it to the next active window.
 void PassOnKeyboard(InputState& input, Window& window)
 {
     if (input.active == window.handle) {
@@ -88,7 +88,7 @@ void PassOnKeyboard(InputState& input, Window& window)
     MoveFocus(input, heir && CanFocus(*heir) ? heir->handle : nullptr);
 }
 
-// The system only knows the window with the frame: a popup of it that had the keyboard gets it back.
+// The window system activates only the main window. Returns its popup that last had the focus, if any.
 WindowPtr LastPopupOf(const InputState& input, const Window& root)
 {
     const WindowPtr last = FindWindowObject(input.active ? input.active : input.focusToRestore);
@@ -181,15 +181,15 @@ HWND SetFocus(HWND handle)
         FailWith(ERROR_INVALID_PARAMETER);
         return nullptr;
     }
-    if (!input->foreground) { // the wish holds for when the user comes back
+    if (!input->foreground) { // apply it when the program becomes active again
         input->focusToRestore = handle;
         return nullptr;
     }
     const HWND before = input->focus;
     if (input->active != window->Root().handle)
-        input->focusToRestore = handle; // becoming active, its top-level window passes the focus straight on
+        input->focusToRestore = handle; // on activation, its top-level window passes the focus to it
     ActivateByProgram(window->Root());
-    if (input->focus != handle && CanFocus(*window)) // its activation may have ended it
+    if (input->focus != handle && CanFocus(*window)) // the activation may have destroyed it
         MoveFocus(*input, handle);
     return before;
 }

@@ -1,21 +1,21 @@
 #pragma once
-// Which window has the keyboard, and which has the mouse.
+// Keyboard focus and window activation.
 
 #include "platform/user/windowobject.h"
 
 namespace User {
 
-// Makes a top-level window or popup the active one and tells the screen.
+// Activates a top-level window or popup and notifies the window system.
 void ActivateByProgram(Window& root);
-// The same after a press on it, or when it is brought to the top: not for windows that never want to be active.
+// The same after a click or when the window is raised, unless the window refuses activation.
 void ActivateIfWanted(Window& root);
-// By the system, which also says when another program takes the keyboard (null).
+// Activation by the window system. Null means that another program became active.
 void ActivateBySystem(Window* root);
 
-// What a window does by default when it becomes active: the focus goes back to where it was inside.
+// Default handling of activation: restores the focus to the descendant that last had it.
 void FocusActivated(Window& window);
 
-// The window is being hidden, disabled or destroyed: it gives back the mouse and the keyboard, with everything inside.
+// Releases the capture and the focus of a window and its descendants when it is hidden, disabled or destroyed.
 void ReleaseInput(Window& window);
 
 } // namespace User

@@ -28,7 +28,7 @@ RECT Moved(RECT rect, int dx, int dy)
     return rect;
 }
 
-// The answer is in the coordinates of the window's place; a window without room has an empty client area.
+// `answer` is the WM_NCCALCSIZE result, in the coordinates of the window rectangle. It is clamped to the window.
 void SetClient(Window& window, const RECT& answer)
 {
     const RECT inside = Moved(answer, -window.rect.left, -window.rect.top);
@@ -49,7 +49,7 @@ void LayOut(const WindowPtr& window, const RECT& oldRect, WINDOWPOS& change)
 
 RECT NewRect(const Window& window, const WINDOWPOS& change)
 {
-    constexpr int farthest = 1 << 28; // places add up from parent to child
+    constexpr int farthest = 1 << 28; // positions are summed from parent to child and must not overflow
     const SIZE size = window.Size();
     const bool moves = !(change.flags & SWP_NOMOVE);
     const bool resizes = !(change.flags & SWP_NOSIZE);
@@ -59,7 +59,7 @@ RECT NewRect(const Window& window, const WINDOWPOS& change)
     return {left, top, left + newSize.cx, top + newSize.cy};
 }
 
-// Everything but showing and hiding. The window may be gone afterwards.
+// Applies every change except showing and hiding. The window may be destroyed during the call.
 void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
 {
     const RECT oldRect = window->rect;
@@ -74,7 +74,7 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
     if (!placed && !reordered && !(change.flags & SWP_FRAMECHANGED))
         return;
 
-    ShowAgain(*window); // what was below it
+    ShowAgain(*window); // redisplay what it covered
     if (placed)
         NoteChangeBelowPointer(*window);
     window->rect = rect;

@@ -1,4 +1,4 @@
-// The one thread that has a screen, and its host.
+// The host, and the one thread that owns the display.
 
 #include "platform/neverdestroyed.h"
 #include "platform/process.h"
@@ -20,7 +20,7 @@ WindowHost* host = nullptr; // written once, before hostThread
 void SetWindowHostFactory(WindowHostFactory newFactory)
 {
     factory = newFactory;
-    hostThread = 0; // a test brings its own after another
+    hostThread = 0; // a test may replace an earlier host
     host = nullptr;
 }
 

@@ -21,7 +21,7 @@ bool IsMouse(Kind kind)
     return kind <= Kind::MouseLeave;
 }
 
-// Ranges that input numbers lie in; a loop that asks for others must not disturb the records.
+// Returns whether the filter includes any input message. If not, the input records must stay untouched.
 bool TakesInput(const MessageFilter& filter)
 {
     constexpr std::pair<UINT, UINT> ranges[] = {{WM_NCMOUSEMOVE, WM_NCXBUTTONDBLCLK},
@@ -39,7 +39,7 @@ bool FollowsMove(const std::deque<InputRecord>& records, const InputRecord& reco
            records.back().window == record.window && records.back().held == record.held;
 }
 
-// What a record tells of keys and pointer holds from the message on that it became.
+// Updates the key and pointer state from a record, at the moment when the record becomes a message.
 void NoteState(InputState& input, const InputRecord& record)
 {
     NoteKeys(input, record);
@@ -65,8 +65,8 @@ void AppendInput(InputRecord record)
     MessageQueue::Current().NoteNews();
 }
 
-// Looking at a record calls procedures (hit tests, cursors), which may run loops of their own: the record is out of the
-// queue meanwhile, and positions are checked anew.
+// Examining a record calls window procedures (hit tests, cursors), which may run nested loops. So the record is removed
+// from the queue meanwhile, and queue positions are checked again afterwards.
 bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
 {
     InputState* const input = CurrentInput();
@@ -103,7 +103,7 @@ bool TakeInput(const MessageFilter& filter, bool remove, MSG& message)
             message.time = record.time;
             message.pt = input->pointer;
         }
-        if (!taken) // only looked at: the handler that runs now still asks for its own pointer
+        if (!taken) // only peeked: the running handler must still see its own pointer position
             input->pointer = pointerBefore;
         if (taken && fetched == Fetched::Message)
             NoteState(*input, record);
@@ -133,7 +133,7 @@ bool TakeRestingPointer(const MessageFilter& filter, bool remove, MSG& message)
 void NoteChangeBelowPointer(const Window& child)
 {
     InputState* const input = CurrentInput();
-    if (!input || input->capture || !child.parent || !child.IsVisible()) // a captured mouse has its window
+    if (!input || input->capture || !child.parent || !child.IsVisible()) // capture fixes the target
         return;
     const POINT corner = child.Corner();
     const RECT place = {corner.x, corner.y, corner.x + child.Size().cx, corner.y + child.Size().cy};

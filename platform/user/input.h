@@ -1,9 +1,8 @@
 #pragma once
-// What the user does, on its way from the system to the windows.
+// User input on its way from the window system to the windows.
 //
-// The host appends records from its event handlers. A record becomes a message only when a loop fetches it, so that a
-// capture, a focus or a window that has changed meanwhile counts. All of this belongs to the thread that owns the
-// screen.
+// The host appends records from its event handlers. A record becomes a message only when a loop retrieves it, so it
+// reflects any change of capture, focus or windows up to then. Used only on the thread that owns the display.
 
 #include "platform/user/windowobject.h"
 
@@ -16,7 +15,7 @@ enum class MouseButton { None, Left, Right, Middle, X1, X2 };
 
 struct InputRecord {
     enum class Kind {
-        // Become messages.
+        // These become messages.
         MouseMove,
         MousePress,
         MouseRelease,
@@ -26,7 +25,7 @@ struct InputRecord {
         KeyDown,
         KeyUp,
         Character, // from an input method, or made from a key by TranslateMessage
-        // Tell what the system has done with a top-level window.
+        // These report what the window system has done to a top-level window.
         Activated,
         Deactivated,
         Moved, // or resized
@@ -37,8 +36,8 @@ struct InputRecord {
     };
 
     Kind kind;
-    HWND window = nullptr; // the top-level window it came to; of a Character made from a key: the key's window
-    POINT point{};         // on the screen
+    HWND window = nullptr; // the receiving top-level window; for a Character from a key, the key's window
+    POINT point{};         // screen coordinates
     WPARAM held = 0;       // MK_*: buttons and keys held, this event included
     bool alt = false;
     MouseButton button = MouseButton::None;
@@ -52,12 +51,12 @@ struct InputRecord {
 
 void AppendInput(InputRecord record);
 
-// The next message out of the records. Runs what the system told in between.
+// Produces the next message from the records, and processes any window system events before it.
 bool TakeInput(const MessageFilter& filter, bool remove, MSG& message);
-// A move to where the pointer rests, when the windows below it have changed. For loops that have nothing else to do: a
-// window that changes with every move must not keep them busy.
+// Generates a mouse move at the stationary pointer when the windows under it have changed. Called only when the loop is
+// idle, so that a window that changes on every move cannot keep it busy.
 bool TakeRestingPointer(const MessageFilter& filter, bool remove, MSG& message);
-// A child comes, goes or moves.
+// Called when a child is shown, hidden or moved.
 void NoteChangeBelowPointer(const Window& child);
 
 struct InputState {
@@ -66,8 +65,8 @@ struct InputState {
     HWND focus = nullptr;
     HWND active = nullptr;
     HWND capture = nullptr;
-    bool foreground = true;        // false while another program has the keyboard
-    HWND focusToRestore = nullptr; // where the focus returns to with the keyboard
+    bool foreground = true;        // false while another program is active
+    HWND focusToRestore = nullptr; // receives the focus on reactivation
 
     struct Hover {
         HWND window = nullptr; // waits for a leave message
@@ -81,26 +80,26 @@ struct InputState {
         DWORD time = 0;
     } lastClick;
 
-    POINT pointer{};              // where it was when the message taken last was made
-    HWND pointerWindow = nullptr; // the top-level window it was in; null outside
-    bool windowsChanged = false;  // below the pointer, since then
-    WPARAM held = 0;              // MK_*; like the keys as of the message taken last
+    POINT pointer{};              // position at the time of the last retrieved message
+    HWND pointerWindow = nullptr; // the top-level window under it; null if none
+    bool windowsChanged = false;  // the windows under the pointer have changed since then
+    WPARAM held = 0;              // MK_*; like `keys`, as of the last retrieved message
     bool alt = false;
     std::array<BYTE, 256> keys{}; // bit 7: down, bit 0: toggled on
 };
 
-// Null on threads that have no windows to be seen.
+// Returns null on threads without displayable windows.
 InputState* CurrentInput();
 
 enum class Fetched {
-    Nothing,       // the record leads nowhere
-    Message,       // the record is used up
-    MessageBefore, // something has to be told first; the record stays
+    Nothing,       // the record produces no message
+    Message,       // the record produces a message and is consumed
+    MessageBefore, // another message comes first; the record stays queued
 };
-// What a record means now. Changes nothing, since the loop may only be looking or ask for something else.
+// Translates a record in the current state. Has no side effects, because the loop may only peek or may filter it out.
 Fetched FetchMouse(const InputState& input, const InputRecord& record, MSG& message);
 Fetched FetchKey(const InputState& input, const InputRecord& record, MSG& message);
-// The message has been taken: clicks are counted, the window under a press becomes active, the cursor is chosen.
+// Called when the message is retrieved: counts clicks, activates the clicked window and sets the cursor.
 void AcceptMouse(InputState& input, const InputRecord& record, const MSG& message);
 void NoteKeys(InputState& input, const InputRecord& record);
 

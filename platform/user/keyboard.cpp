@@ -9,8 +9,8 @@ namespace {
 
 using Kind = InputRecord::Kind;
 
-// Above the 32 bits that callers know, lParam of a key message carries the character that the key gives. So it travels
-// with the message through any loop and filter, up to TranslateMessage.
+// The upper 32 bits of a key message's lParam, which callers do not use, carry the character that the key types. The
+// character thus stays with the message through any loop and filter, until TranslateMessage.
 constexpr int characterShift = 32;
 constexpr LPARAM wasDown = LPARAM(1) << 30;
 constexpr LPARAM released = LPARAM(1) << 31;
@@ -18,14 +18,14 @@ constexpr LPARAM altHeld = LPARAM(1) << 29;
 
 bool IsSystemKey(const InputRecord& record)
 {
-    const bool altOnly = record.alt && !(record.held & MK_CONTROL); // with Ctrl it chooses characters
+    const bool altOnly = record.alt && !(record.held & MK_CONTROL); // Ctrl+Alt types characters
     return altOnly || record.key == VK_F10 || record.key == VK_MENU;
 }
 
 HWND KeyTarget(const InputState& input, const InputRecord& record)
 {
     if (record.kind == Kind::Character && record.window)
-        return record.window; // belongs to the window of its key, also when that has gone
+        return record.window; // belongs to its key's window, even if that was destroyed
     return input.focus ? input.focus : input.active;
 }
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Moving the mouse, painting and the blinking caret change nothing that idle work could follow up.
+// Mouse moves, painting and caret blinking do not trigger idle work.
 bool MakesIdleWork(UINT message)
 {
     constexpr UINT blinkingCaret = 0x0118;
@@ -54,7 +54,7 @@ BOOL CMessageLoop::PreTranslateMessage(MSG* message)
     });
 }
 
-// True: there is more to do.
+// Returns true if there is more idle work.
 bool CMessageLoop::WorkIdly()
 {
     bool more = false;

@@ -1,4 +1,4 @@
-// Mouse records become messages: which window is meant, what the pointer looks like there, and what a click means.
+// Translates mouse records into messages: finds the target window, sets the cursor and interprets clicks.
 
 #include "platform/user/dispatch.h"
 #include "platform/user/focus.h"
@@ -28,7 +28,7 @@ RECT ScreenRect(POINT corner, SIZE size)
     return {corner.x, corner.y, corner.x + size.cx, corner.y + size.cy};
 }
 
-// Disabled children leave the mouse to their parent; HTTRANSPARENT leaves it to whatever lies below.
+// A disabled child passes the mouse to its parent; HTTRANSPARENT passes it to the window below.
 std::optional<Target> HitTest(const WindowPtr& window, POINT point)
 {
     const RECT whole = ScreenRect(window->Corner(), window->Size());
@@ -43,8 +43,8 @@ std::optional<Target> HitTest(const WindowPtr& window, POINT point)
     return hit == HTTRANSPARENT ? std::nullopt : std::optional(Target{window, hit});
 }
 
-// The system knows best which window lies under the pointer, except while a button is held: then it keeps telling the
-// window of the press.
+// The window system reports the top-level window under the pointer, except while a button is held: then it keeps
+// reporting the window in which the button was pressed.
 Target FindTarget(const InputState& input, const InputRecord& record)
 {
     if (WindowPtr captured = FindWindowObject(input.capture))
@@ -168,7 +168,7 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
             ActivateIfWanted(window->Root());
     }
     const bool nonClient = message.message < WM_MOUSEFIRST;
-    if (nonClient) // bars hear of the pointer's leaving without asking
+    if (nonClient) // scroll bars get a leave message without requesting it
         input.hover = {message.hwnd, true};
     if (!input.capture && record.kind != Kind::MouseWheel && record.kind != Kind::MouseWheelSideways)
         SendMessageW(message.hwnd, WM_SETCURSOR, reinterpret_cast<WPARAM>(message.hwnd),

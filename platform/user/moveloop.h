@@ -3,7 +3,7 @@
 
 namespace User {
 
-// The window follows the pointer until the button is released. Everything else goes on meanwhile.
+// Moves the window with the pointer until the button is released. Other messages are still processed.
 void MoveByPointer(const WindowPtr& window);
 
 } // namespace User

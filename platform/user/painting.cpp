@@ -14,7 +14,7 @@ using Clock = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds frameTime{16};
 
-// Whether any window may have something to paint; spares an idle loop the walk through the tree.
+// Whether any window may need painting; saves an idle loop from traversing the tree.
 bool anyDue = false;
 
 bool IsDue(const Window& window)
@@ -28,7 +28,7 @@ void PaintFrame(const WindowPtr& window)
         CallWindow(window, WM_NCPAINT, 1, 0);
 }
 
-// Parents first. Only visible windows are asked, so the walk skips what is hidden.
+// Visits the visible windows, parents first, and skips hidden subtrees.
 template <typename Visit>
 bool WalkVisible(const std::vector<WindowPtr>& windows, const Visit& visit)
 {
@@ -104,7 +104,7 @@ bool TakePaint(const MessageFilter& filter, MSG& message)
 {
     if (!CurrentHost() || !anyDue || !filter.TakesNumber(WM_PAINT))
         return false;
-    anyDue = false; // handlers on the way may set it again
+    anyDue = false; // handlers called below may set it again
     bool left = false;
     const auto now = Clock::now();
     const bool found = WalkVisible(OwnTopLevelWindows(), [&](const WindowPtr& window) {

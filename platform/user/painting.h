@@ -1,5 +1,5 @@
 #pragma once
-// What has to be painted again, and when.
+// Update regions, and the scheduling of WM_PAINT.
 
 #include "platform/user/windowobject.h"
 
@@ -8,24 +8,24 @@
 
 namespace User {
 
-// Hidden windows collect nothing: showing them paints everything. The rectangle is in client coordinates.
+// Ignored for hidden windows, which are painted completely when shown. The rectangle is in client coordinates.
 void Invalidate(Window& window, const RECT& rect, bool erase);
-void InvalidateAll(Window& window);           // with its frame
-void InvalidateTree(const WindowPtr& window); // and with all that lies inside
+void InvalidateAll(Window& window);           // including its frame
+void InvalidateTree(const WindowPtr& window); // including its frame and descendants
 
-// A painting begins: WM_NCPAINT is sent when due; the window counts as valid from here on.
+// Begins painting: sends WM_NCPAINT if it is due, and validates the window.
 struct WindowUpdate {
     Region region; // client coordinates
     bool erase = false;
 };
 WindowUpdate TakeUpdate(const WindowPtr& window);
 
-// Sends WM_NCPAINT itself and answers the next WM_PAINT.
+// Sends WM_NCPAINT directly and produces the next WM_PAINT.
 bool TakePaint(const MessageFilter& filter, MSG& message);
-// After a WM_PAINT from the queue: a window that is invalid again already has to wait for the next frame, or it would
-// keep the loop from everything that comes after painting.
+// Called after a queued WM_PAINT. A window that is already invalid again waits for the next frame; otherwise it would
+// starve the messages of lower priority.
 void DelayRepaint(HWND window);
-// When the next window that paints all the time may do so again.
+// Returns when the next delayed window may paint again.
 std::optional<std::chrono::steady_clock::time_point> NextPaint(const MessageFilter& filter);
 
 } // namespace User

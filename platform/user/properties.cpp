@@ -1,4 +1,4 @@
-// What a window keeps for its users: numbers and text.
+// The values and text that a window stores for its users.
 
 #include "platform/user/windowtable.h"
 
@@ -8,7 +8,7 @@ using namespace User;
 
 namespace {
 
-// The bytes that the class asked for.
+// Accesses the extra bytes that the class reserved.
 LONG_PTR* ExtraAt(Window& window, int index)
 {
     const size_t place = size_t(index) / sizeof(LONG_PTR);

@@ -58,7 +58,7 @@ private:
         return queue;
     }
 
-    // The kernel still lists a thread for a moment after it was joined; later its number may be another thread's.
+    // The kernel lists a thread for a moment after it was joined. Forget it later, because its id may be reused.
     void ForgetEnded()
     {
         std::erase_if(m_ended,
@@ -70,7 +70,7 @@ private:
     std::unordered_map<DWORD, Clock::time_point> m_ended;
 };
 
-// Never destroyed: the main thread's queue closes among the last things of the process.
+// Never destroyed: the main thread's queue is closed very late during process exit.
 QueueRegistry& Registry()
 {
     static NeverDestroyed<QueueRegistry> registry;
@@ -93,7 +93,7 @@ bool MessageFilter::TakesWindow(HWND target) const
 
 MessageQueue& MessageQueue::Current()
 {
-    // Destructors that run after the thread's end still post and send: they find a closed queue.
+    // Destructors that run after thread exit may still post and send; they get a closed queue.
     static NeverDestroyed<const std::shared_ptr<MessageQueue>> ended(MakeClosedQueue());
     thread_local MessageQueue* current = nullptr; // a plain pointer can be read while thread objects are torn down
     struct ThreadEnd {
@@ -119,7 +119,7 @@ std::shared_ptr<MessageQueue> MessageQueue::Of(DWORD thread)
     return Registry().Of(thread);
 }
 
-// Wakes the thread wherever it waits. The lock is free afterwards: a pump is foreign code.
+// Wakes the thread, wherever it waits. Releases the lock, because the pump is external code.
 void MessageQueue::Notify(std::unique_lock<std::mutex>& lock)
 {
     ++m_arrivals;
@@ -262,7 +262,7 @@ void MessageQueue::RunSentMessages()
 
 bool MessageQueue::WaitForAnswer(SentMessage& message)
 {
-    // Most answers are there sooner than a thread that sleeps could be woken.
+    // Spin briefly: most replies arrive faster than a sleeping thread can be woken.
     const auto sleepAt = std::chrono::steady_clock::now() + std::chrono::microseconds(50);
     for (;;) {
         {

@@ -1,8 +1,8 @@
 #pragma once
-// The message queue of one thread: what was sent by other threads, what was posted, the wish to quit, and timers.
+// The message queue of one thread: messages sent by other threads, posted messages, the quit request, and timers.
 //
-// The queue outlives its thread for as long as somebody holds it; from the thread's end on it refuses everything. Input
-// and painting are not here: they belong to the thread alone (input.h, painting.h).
+// The queue outlives its thread while it is still referenced, and rejects all messages after the thread has exited.
+// Input and painting are handled separately, by the thread alone (input.h, painting.h).
 
 #include "platform/user/timers.h"
 
@@ -28,7 +28,7 @@ struct MessageFilter {
     bool Takes(HWND target, UINT message) const { return TakesNumber(message) && TakesWindow(target); }
 };
 
-// A message on its way from one thread to another. Its state belongs to the sender's queue and is guarded by its lock.
+// A message sent from one thread to another. Its state is guarded by the lock of the sender's queue.
 struct SentMessage {
     enum class State { Waiting, Answered, Undelivered };
 
@@ -48,28 +48,29 @@ public:
 
     // The calling thread's own queue.
     static MessageQueue& Current();
-    // Null when this process has no such thread. A thread that runs gets its queue here, before it asks for messages.
+    // Returns null if this process has no such thread. Creates the queue if a running thread has none yet.
     static std::shared_ptr<MessageQueue> Of(DWORD thread);
 
     DWORD Thread() const { return m_thread; }
 
-    // Any thread. FALSE: the thread has ended.
+    // Any thread. Returns false if the queue's thread has exited.
     bool Post(const MSG& message);
     bool Send(const SentMessagePtr& message);
     bool SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure);
     bool KillTimer(HWND window, UINT_PTR id);
 
-    // The window is gone: its timers end, its senders are told, its posted messages go to the undelivered hook.
+    // For a destroyed window: kills its timers, fails pending sends, and passes posted messages to the undelivered
+    // hook.
     void ForgetWindow(HWND window);
-    // The thread is gone: the same for everything.
+    // The same for all messages and timers, when the thread exits.
     void Close();
 
-    // For the queue's own thread.
+    // Only for the queue's own thread.
     void PostQuit(int exitCode);
-    // How much has arrived so far. What comes while a loop looks for its message ends its next Rest, also when a loop
-    // inside one of the handlers on the way has seen it and left it.
+    // Returns the number of arrivals so far. Anything that arrives while a loop searches for its message ends that
+    // loop's next Rest, even if a nested loop has already seen the message and left it queued.
     uint64_t Arrivals();
-    void NoteNews(); // something that the queue does not hold itself has arrived
+    void NoteNews(); // counts an arrival that is stored outside the queue
     void RunSentMessages();
     bool TakePosted(const MessageFilter& filter, bool remove, MSG& message);
     bool TakeQuit(bool remove, MSG& message);
@@ -77,7 +78,7 @@ public:
     // Waits until there are more arrivals than those seen, or a wanted timer is due, or `until` is reached.
     void Rest(uint64_t seen, const MessageFilter& filter, MessagePump* pump,
               std::optional<TimerList::Clock::time_point> until);
-    // Waits for the answer and runs what is sent to this thread meanwhile. FALSE: undelivered.
+    // Waits for the reply, and processes messages sent to this thread meanwhile. Returns false if undelivered.
     bool WaitForAnswer(SentMessage& message);
 
 private:
@@ -87,7 +88,7 @@ private:
 
     const DWORD m_thread;
 
-    std::mutex m_lock; // guards all that follows
+    std::mutex m_lock; // guards the members below
     std::condition_variable m_changed;
     std::deque<MSG> m_posted;
     std::deque<SentMessagePtr> m_sent;
@@ -95,7 +96,7 @@ private:
     std::optional<int> m_exitCode;
     uint64_t m_arrivals = 0;
     bool m_closed = false;
-    MessagePump* m_sleepingPump = nullptr; // set while the thread waits there
+    MessagePump* m_sleepingPump = nullptr; // set while the thread waits in the pump
 };
 
 } // namespace User

@@ -1,6 +1,6 @@
 #pragma once
-// A set of pixels, held as rectangles that do not overlap. Small by design: what a window has to paint again is a few
-// rectangles, and a region that splinters falls back to its bounds.
+// A set of pixels, stored as non-overlapping rectangles. It is meant for update regions, which have few rectangles; a
+// region with too many is replaced by its bounding box.
 
 #include "platform/windowtypes.h"
 

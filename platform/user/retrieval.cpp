@@ -1,4 +1,4 @@
-// How a loop gets its next message: the one place that knows the order.
+// Message retrieval. Only this file defines the order of priority.
 
 #include "platform/clock.h"
 #include "platform/user/input.h"
@@ -11,7 +11,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// A flood of posted messages must not freeze the picture.
+// The longest time without processing system events, so that a flood of posted messages cannot freeze the screen.
 constexpr std::chrono::milliseconds longestDeafness{8};
 
 MessagePump* OwnPump()
@@ -45,7 +45,7 @@ bool TakeMessage(const MessageFilter& filter, bool remove, bool always, MSG& mes
            queue.TakeTimer(filter, remove, message) || TakeRestingPointer(filter, remove, message);
 }
 
-// Input carries its own time and place.
+// Input messages already have their own time and position.
 void Stamp(MSG& message)
 {
     const InputState* const input = CurrentInput();

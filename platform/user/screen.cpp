@@ -1,4 +1,4 @@
-// Monitors, and the pointer's place on them. A monitor's handle is its number, counted from 1.
+// Monitors, and the pointer's position on them. A monitor's handle is its number, counted from 1.
 
 #include "platform/user/input.h"
 #include "platform/user/windowtable.h"

@@ -1,4 +1,4 @@
-// Scroll values are only kept: the windows draw their own bars and read the values back.
+// Scroll state is only stored: windows draw their own bars and read the values back.
 
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"

@@ -96,7 +96,7 @@ void ScrollSupport::Scroll(int bar, int code)
     }
 }
 
-// The message has room for 16 bits only; the bar knows the whole position.
+// The message holds only 16 bits of the position; the bar has the full value.
 int ScrollSupport::TrackedPosition(int bar, int position)
 {
     SCROLLINFO info = InfoFor(SIF_TRACKPOS);

@@ -1,4 +1,4 @@
-// What the window system has done to our top-level windows, told to the windows in order with the input around it.
+// Applies the window system's changes to top-level windows, in order with the input events.
 
 #include "platform/user/droppedfiles.h"
 #include "platform/user/focus.h"
@@ -22,7 +22,7 @@ void HandleSystemEvent(InputState& input, const InputRecord& record)
         ActivateBySystem(window.get());
         break;
     case Kind::Deactivated:
-        // From one window of this program to another: the second event says it all.
+        // When activation moves between two windows of this program, the following Activated record handles it.
         if (std::ranges::none_of(input.records, [](const InputRecord& next) { return next.kind == Kind::Activated; }))
             ActivateBySystem(nullptr);
         break;

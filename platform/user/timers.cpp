@@ -4,7 +4,7 @@
 
 namespace User {
 
-// Shorter periods would keep the loop from ever resting.
+// Shorter periods would keep the loop permanently busy.
 static constexpr std::chrono::milliseconds shortestPeriod{10};
 
 void TimerList::Set(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure)

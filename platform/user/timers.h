@@ -1,5 +1,5 @@
 #pragma once
-// The timers of one thread. Not locked: its message queue guards it.
+// The timers of one thread. Guarded by the lock of its message queue.
 
 #include "platform/windowtypes.h"
 
@@ -22,17 +22,17 @@ public:
     };
     using Test = std::function<bool(const Timer& timer)>;
 
-    void Set(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure); // restarts one that runs
+    void Set(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure); // restarts an existing timer
     bool Kill(HWND window, UINT_PTR id);
     void KillAll(HWND window);
     void Clear();
 
-    // The one that has been due for longest, if any; `take` starts its next period.
+    // Returns the timer that has been due longest, if any. With `take`, starts its next period.
     std::optional<Timer> Due(const Test& wanted, bool take);
     std::optional<Clock::time_point> Next(const Test& wanted) const;
 
 private:
-    using ByTime = std::multimap<Clock::time_point, Timer>; // the time when they are due
+    using ByTime = std::multimap<Clock::time_point, Timer>; // keyed by due time
 
     void StartPeriod(const Timer& timer);
 

@@ -1,4 +1,4 @@
-// Questions about windows: how they are related, and what they keep.
+// Queries about windows: their hierarchy and their state.
 
 #include "platform/process.h"
 #include "platform/text.h"
@@ -51,7 +51,7 @@ HWND SiblingAt(const WindowPtr& window, int step)
                : siblings[size_t(index)]->handle;
 }
 
-// FALSE when the callback has had enough. Windows that die during the walk are passed over.
+// Returns false if the callback stopped the enumeration. Windows destroyed meanwhile are skipped.
 bool EnumerateTree(const WindowPtr& parent, WNDENUMPROC callback, LPARAM parameter)
 {
     for (const WindowPtr& child : ChildrenOf(*parent))

@@ -79,7 +79,7 @@ void SetMinimized(const WindowPtr& window, bool minimized)
 void ShowPopups(bool show)
 {
     const std::vector<WindowPtr> windows = TopLevelWindows();
-    for (const WindowPtr& window : windows | std::views::reverse) { // the last one shown lies on top
+    for (const WindowPtr& window : windows | std::views::reverse) { // the last one shown is on top
         if (!IsPopup(*window) || !window->IsShown())
             continue;
         if (show)

@@ -3,10 +3,10 @@
 
 namespace User {
 
-// The system has minimised a top-level window or brought it back.
+// Called when the window system has minimised or restored a top-level window.
 void FollowNativeState(const WindowPtr& window, bool minimized);
 
-// Popups lie above every program's windows, so they are only seen while this program has the keyboard.
+// Popups stay above the windows of all programs, so they are shown only while this program is active.
 void ShowPopups(bool show);
 
 } // namespace User

@@ -36,7 +36,7 @@ void CWindowImpl::OnFinalMessage(HWND)
 {
 }
 
-// The procedure that unhandled messages go to; null with a last error when the class cannot be used.
+// Returns the base procedure for unhandled messages. Returns null and sets the last error if the class is unusable.
 WNDPROC CWindowImpl::Register(const WindowClass& windowClass)
 {
     WNDCLASSEXW description;
@@ -62,7 +62,7 @@ CWindowImpl* CWindowImpl::FromWindow(HWND window)
     return reinterpret_cast<CWindowImpl*>(GetWindowLongPtrW(window, GWLP_USERDATA));
 }
 
-// The class decides: another procedure may stand in front of the window's own.
+// Checks the class's procedure, not the window's, because the window may be subclassed.
 CWindowImpl* CWindowImpl::FindObject(HWND window)
 {
     const User::WindowPtr found = User::FindWindowObject(window);
@@ -78,7 +78,7 @@ LRESULT CWindowImpl::WindowProcedure(HWND window, UINT message, WPARAM wParam, L
             object->m_window = window;
     }
     CWindowImpl* const object = FromWindow(window);
-    if (!object) // made without one
+    if (!object) // created without an object
         return message == WM_NCCREATE ? FALSE : DefWindowProcW(window, message, wParam, lParam);
     const std::shared_ptr<void> held = object->HoldObject();
     if (message != WM_NCDESTROY)
@@ -87,7 +87,7 @@ LRESULT CWindowImpl::WindowProcedure(HWND window, UINT message, WPARAM wParam, L
     return 0;
 }
 
-// The handler may end with the object gone, the window, or both.
+// The handler may destroy the object, the window, or both.
 LRESULT CWindowImpl::Answer(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
     const WNDPROC baseProcedure = m_baseProcedure;
@@ -97,7 +97,7 @@ LRESULT CWindowImpl::Answer(HWND window, UINT message, WPARAM wParam, LPARAM lPa
     return IsWindow(window) ? CallWindowProcW(baseProcedure, window, message, wParam, lParam) : 0;
 }
 
-// Whatever the handler does, the object learns that its window is gone.
+// Detaches the object from its window even if the handler throws.
 void CWindowImpl::HandleLastMessage(HWND window, WPARAM wParam, LPARAM lParam)
 {
     try {
@@ -105,7 +105,7 @@ void CWindowImpl::HandleLastMessage(HWND window, WPARAM wParam, LPARAM lParam)
     } catch (...) {
         User::ReportProcedureException(L"window procedure", WM_NCDESTROY);
     }
-    if (FromWindow(window) != this) // the object has gone with its window
+    if (FromWindow(window) != this) // the handler destroyed the object
         return;
     SetWindowLongPtrW(window, GWLP_USERDATA, 0);
     m_window = nullptr;

@@ -1,8 +1,8 @@
 #pragma once
-// A window as the layer keeps it.
+// The layer's internal representation of a window.
 //
-// Only its own thread changes a window. What other threads may ask for (the atomic members, and the links of the tree)
-// is written under the table's lock, so its own thread reads it without.
+// Only the owning thread changes a window. The data that other threads may read (the atomic members and the tree links)
+// is written under the table's lock, so the owning thread can read it without locking.
 
 #include "platform/user/host.h"
 #include "platform/user/queue.h"
@@ -51,31 +51,31 @@ struct Window {
     std::wstring text;
     bool messageOnly = false;
     bool destroying = false;
-    bool ended = false; // has had its last message
+    bool ended = false; // has received WM_NCDESTROY
 
-    WindowPtr parent;              // of a child
-    std::weak_ptr<Window> owner;   // of any other window
+    WindowPtr parent;              // only for a child
+    std::weak_ptr<Window> owner;   // only for other windows
     std::vector<Window*> children; // topmost first
 
-    RECT rect{};   // a child's in the client area of its parent, else on the screen
-    RECT client{}; // within the window: (0, 0) is the window's corner
+    RECT rect{};   // parent client coordinates for a child, else screen coordinates
+    RECT client{}; // relative to the window's top left corner
 
-    Region update;                                     // what is to be painted, in client coordinates
-    bool eraseDue = false;                             // its background too
-    bool frameDue = false;                             // WM_NCPAINT
-    std::chrono::steady_clock::time_point nextPaint{}; // a window that repaints without end does it 60 times a second
+    Region update;                                     // the update region, in client coordinates
+    bool eraseDue = false;                             // the background needs erasing
+    bool frameDue = false;                             // WM_NCPAINT is due
+    std::chrono::steady_clock::time_point nextPaint{}; // limits constant repainting to 60 Hz
 
     ScrollValues scroll[2]; // SB_HORZ, SB_VERT
 
-    std::unique_ptr<NativeWindow> native; // of a top-level window
-    std::shared_ptr<void> pixels;         // the host's
+    std::unique_ptr<NativeWindow> native; // only for a top-level window
+    std::shared_ptr<void> pixels;         // the host's surface
 
     bool IsShown() const { return style & WS_VISIBLE; }
     bool IsDisabled() const { return style & WS_DISABLED; }
-    bool IsVisible() const;                      // with all its parents
-    bool IsInside(const Window& ancestor) const; // below it, or the same
-    Window& Root();                              // the top-level window or popup it lies in
-    POINT Corner() const;                        // of the window, on the screen
+    bool IsVisible() const;                      // checks all ancestors too
+    bool IsInside(const Window& ancestor) const; // a descendant, or the same window
+    Window& Root();                              // the top-level window or popup that contains it
+    POINT Corner() const;                        // top left corner in screen coordinates
     POINT ClientCorner() const;
     RECT ClientSize() const { return {0, 0, client.right - client.left, client.bottom - client.top}; }
     SIZE Size() const { return {rect.right - rect.left, rect.bottom - rect.top}; }

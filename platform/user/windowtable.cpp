@@ -16,7 +16,7 @@ struct WindowTable {
     uint32_t nextHandle = 0x10002;
 };
 
-// Never destroyed: objects that die after main still ask for their windows.
+// Never destroyed: static destructors may still look up their windows.
 WindowTable& Table()
 {
     static NeverDestroyed<WindowTable> table;
@@ -45,7 +45,7 @@ std::vector<Window*>& SiblingsOf(Window& window)
     return window.parent ? window.parent->children : Table().topLevel;
 }
 
-// What a window owns stays above it.
+// Keeps owned windows above their owner.
 void LiftOwnedWindows(const Window& owner)
 {
     std::vector<Window*>& windows = Table().topLevel;
@@ -87,7 +87,7 @@ void EnterWindow(const WindowPtr& window)
 {
     const auto lock = LockWindows();
     WindowTable& table = Table();
-    // Handles come round after two thousand million windows; one that is still in use is passed over.
+    // Handles wrap around after two billion windows; skip those still in use.
     while (!table.nextHandle || table.windows.contains(table.nextHandle))
         table.nextHandle += 2;
     window->handle = reinterpret_cast<HWND>(uintptr_t(table.nextHandle));
@@ -128,7 +128,7 @@ bool PlaceInOrder(Window& window, HWND insertAfter)
     const auto lock = LockWindows();
     std::vector<Window*>& siblings = SiblingsOf(window);
     const auto place = std::ranges::find(siblings, &window);
-    if (place == siblings.end()) // only receives messages
+    if (place == siblings.end()) // a message-only window
         return false;
     const size_t before = size_t(place - siblings.begin());
     siblings.erase(place);

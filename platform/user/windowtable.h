@@ -1,5 +1,5 @@
 #pragma once
-// All windows of the process, by handle, and how they hang together.
+// The table of all windows of the process, by handle, and their hierarchy.
 
 #include "platform/user/windowobject.h"
 
@@ -14,18 +14,18 @@ std::unique_lock<std::mutex> LockWindows();
 WindowPtr FindWindowObject(HWND handle);
 // A top-level window by its class and, unless null, its title.
 HWND FindLocalWindow(std::wstring_view className, const wchar_t* title);
-// The calling thread's own window; otherwise null with a last error.
+// Returns the window if the calling thread owns it; otherwise returns null and sets the last error.
 WindowPtr FindOwnWindow(HWND handle);
 
-void EnterWindow(const WindowPtr& window); // gives it its handle and its place: see CreateWindowExW
+void EnterWindow(const WindowPtr& window); // assigns its handle and z-order; see CreateWindowExW
 void RemoveWindow(Window& window);
-// Windows of a thread that ends disappear without messages.
+// Removes the windows of an exiting thread without sending messages.
 void AbandonWindows(MessageQueue& queue);
 
-// Puts the window among its siblings: HWND_TOP, HWND_BOTTOM, or just below another one. Answers whether it moved.
+// Sets the window's z-order: HWND_TOP, HWND_BOTTOM, or directly below a sibling. Returns whether it changed.
 bool PlaceInOrder(Window& window, HWND insertAfter);
 
-// Snapshots, topmost first: what is done with them may destroy any of them.
+// These return snapshots, topmost first, because windows may be destroyed while the caller iterates.
 std::vector<WindowPtr> ChildrenOf(const Window& window);
 std::vector<WindowPtr> TopLevelWindows(); // of all threads, without message-only ones
 std::vector<WindowPtr> OwnedWindows(const Window& owner);

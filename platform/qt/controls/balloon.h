@@ -14,7 +14,7 @@ public:
     Balloon(const Balloon&) = delete;
     Balloon& operator=(const Balloon&) = delete;
 
-    // Below the area (client coordinates of the owner), in place of the one before.
+    // Shows the balloon below the area (client coordinates of the owner), replacing the previous one.
     void Show(HWND owner, const QRect& area, const EDITBALLOONTIP& tip);
     void Hide();
 

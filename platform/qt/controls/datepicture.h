@@ -1,8 +1,8 @@
 #pragma once
-// The picture by which a date is shown ("dd.MM.yyyy HH:mm"), taken apart into fields that can be changed one by one.
+// A date format ("dd.MM.yyyy HH:mm"), parsed into fields that can be edited separately.
 //
 // d, dd day, ddd, dddd weekday; M, MM month, MMM, MMMM its name; yy, yyyy year; h, hh hour to 12, H, HH to 24; m, mm
-// minute; s, ss second; t, tt half of the day. Text in 'quotes' and all other characters stand for themselves.
+// minute; s, ss second; t, tt AM/PM. Text in 'quotes' and all other characters are literal.
 
 #include <QDateTime>
 #include <QString>
@@ -18,7 +18,7 @@ public:
     enum class Kind { Text, Weekday, Day, Month, Year, Hour, Minute, Second, HalfDay };
     struct Part {
         Kind kind;
-        QString pattern; // the letters of the picture, or the text
+        QString pattern; // the format letters, or the literal text
 
         bool IsField() const { return kind != Kind::Text && kind != Kind::Weekday; }
         bool TakesDigits() const { return IsField() && kind != Kind::HalfDay; }
@@ -28,9 +28,9 @@ public:
     static QString Show(const Part& part, const QDateTime& value);
     QString Show(const QDateTime& value) const;
 
-    // One step up or down; the field starts again at its end and leaves the others alone.
+    // Steps the field up or down. It wraps around without carrying into other fields.
     static QDateTime Step(const Part& part, const QDateTime& value, int step);
-    // Invalid when the field cannot have that number.
+    // Returns an invalid value if the number is out of range for the field.
     static QDateTime Set(const Part& part, const QDateTime& value, int number);
 
 private:

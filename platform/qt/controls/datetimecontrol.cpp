@@ -62,7 +62,7 @@ public:
         , m_picture(UsualPicture(Style()))
         , m_value(QDateTime::currentDateTime())
     {
-        m_value.setTimeSpec(Qt::UTC); // the wall clock's numbers, without a zone
+        m_value.setTimeSpec(Qt::UTC); // local time values, treated as having no zone
         PublishText();
     }
 
@@ -100,7 +100,7 @@ private:
     QDateTime m_last;
     bool m_ticked = true;
     size_t m_field = 0; // the part that the user is changing
-    int m_typed = 0;    // of a number that may get more digits
+    int m_typed = 0;    // the digits typed so far
     int m_digits = 0;
     bool m_focused = false;
 };
@@ -126,7 +126,7 @@ LRESULT DateTimeControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         return TRUE;
     }
     case WM_SETTEXT:
-        return FALSE; // the text is the date
+        return FALSE; // the text always shows the date
     case WM_SETFOCUS:
     case WM_KILLFOCUS:
         m_focused = message == WM_SETFOCUS;
@@ -271,7 +271,7 @@ void DateTimeControl::HandleKey(int key)
     }
 }
 
-// Digits make a number until the field is full; a year that is typed by halves waits for the rest.
+// Accumulates digits until the field is full. A partly typed year is not applied yet.
 void DateTimeControl::TypeDigit(int digit)
 {
     if (!Field() || !Field()->TakesDigits() || !m_ticked)

@@ -99,7 +99,7 @@ LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         return TRUE;
     case EM_SHOWBALLOONTIP: {
         QRect area = View().CaretArea();
-        if (!IsMultiLine()) // the balloon leaves the whole box free
+        if (!IsMultiLine()) // the balloon must not cover the box
             area.setBottom(ClientArea().bottom());
         m_balloon.Show(Window(), area, *reinterpret_cast<const EDITBALLOONTIP*>(lParam));
         return TRUE;
@@ -162,7 +162,7 @@ QString EditControl::Accept(const QString& text, bool typed) const
     if (typed && HasStyle(ES_NUMBER) &&
         !std::all_of(accepted.begin(), accepted.end(), [](QChar c) { return c >= '0' && c <= '9'; }))
         return {};
-    if (!IsMultiLine()) // a pasted text ends with its first line
+    if (!IsMultiLine()) // paste only the first line
         accepted.truncate(std::min(accepted.indexOf('\n') & 0x7FFFFFFF, accepted.indexOf('\r') & 0x7FFFFFFF));
     if (m_limit > 0) {
         const QTextCursor& cursor = View().Cursor();

@@ -14,7 +14,7 @@ namespace QtLayer {
 
 namespace {
 
-// Makes addresses in the text links.
+// Turns addresses in the text into links.
 void MarkLinks(QTextDocument& document, WPARAM kinds)
 {
     static const QRegularExpression addresses("\\b(?:(?:https?|ftp|file)://|www\\.)[^\\s<>\"]*[^\\s<>\".,;:!?)]");
@@ -39,8 +39,8 @@ void MarkLinks(QTextDocument& document, WPARAM kinds)
         mark(mail);
 }
 
-// Makes lines as high as those of drawn text, so that layouts keep their heights whichever face stands in. Paragraphs
-// with a spacing of their own keep it.
+// Gives lines the same height as drawn text, so that layouts keep their heights with any substitute font. Paragraphs
+// with explicit line spacing keep it.
 void MatchLineHeight(QTextDocument& document, const FontObject::Face& face)
 {
     const double distance = face.lineHeight - std::ceil(face.metrics.height());
@@ -90,7 +90,7 @@ private:
     COLORREF m_background = GetSysColor(COLOR_WINDOW);
     int m_requestedHeight = 0;
     EDITWORDBREAKPROC m_wordBreak = nullptr;
-    bool m_pressed = false; // the capture does not tell: a class built on the control may release it first
+    bool m_pressed = false; // tracked separately: a superclass may release the capture first
 };
 
 LRESULT RichEditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
@@ -236,7 +236,7 @@ LRESULT RichEditControl::CopyText(wchar_t* buffer, size_t size, int from, int to
     return LRESULT(text.size());
 }
 
-// The formatting rectangle keeps its distance from the edges when the window gets another size.
+// The formatting rectangle keeps its distance from the edges when the window is resized.
 void RichEditControl::SetMargins(const QRect& room)
 {
     const QRect client = ClientArea();
@@ -253,8 +253,8 @@ void RichEditControl::SetRoom(const QRect& room)
     TextChanged();
 }
 
-// The parent may give the control another size in answer, which leads here again: it ends because the height that the
-// text needs depends on the width alone.
+// The parent may resize the control in response, which re-enters this function. The recursion ends because the required
+// height depends only on the width.
 void RichEditControl::RequestSize()
 {
     const QRect client = ClientArea();

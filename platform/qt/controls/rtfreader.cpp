@@ -34,7 +34,7 @@ const std::map<std::string_view, char16_t> Symbols{
 
 enum class Destination { Text, FontTable, ColorTable, Nowhere };
 
-// What a group inherits and gives back at its end.
+// The state that a group inherits and restores at its end.
 struct State {
     Destination destination = Destination::Text;
     QTextCharFormat character;
@@ -43,7 +43,7 @@ struct State {
     QTextBlockFormat paragraph;
     int lineSpacing = 0;
     bool proportionalSpacing = false;
-    int fallbackLength = 1; // characters behind \u for readers that do not know it
+    int fallbackLength = 1; // characters after \u that are a fallback for older readers
 };
 
 class Reader {
@@ -189,7 +189,7 @@ private:
     {
         if (word == "par") {
             EndParagraph();
-            m_newParagraph = true; // begins with its first character: the last \par adds no empty line
+            m_newParagraph = true; // deferred to its first character, so the last \par adds no empty line
         } else if (word == "pard") {
             m_state.paragraph = {};
             m_state.lineSpacing = 0;
@@ -306,7 +306,7 @@ private:
     std::map<int, QString> m_fonts;
     int m_font = 0;
     std::vector<QColor> m_colors;
-    QColor m_color; // invalid: the usual one
+    QColor m_color; // invalid: the default colour
 };
 
 } // namespace

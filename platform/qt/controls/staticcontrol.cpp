@@ -1,4 +1,4 @@
-// "STATIC": a text without a life of its own. The mouse goes through it to its parent.
+// "STATIC": a passive text label. Mouse input passes through to its parent.
 
 #include "platform/messages.h"
 #include "platform/qt/controls/systemcontrol.h"

@@ -100,7 +100,7 @@ LRESULT Dispatch(Factory factory, HWND window, UINT message, WPARAM wParam, LPAR
         holder = new Holder(factory(window));
         SetWindowLongPtrW(window, HolderIndex, reinterpret_cast<LONG_PTR>(holder));
     }
-    const Holder control = *holder; // a handler may end with the window gone
+    const Holder control = *holder; // a handler may destroy the window
     const LRESULT result = control->Handle(message, wParam, lParam);
     if (message == WM_NCDESTROY) {
         SetWindowLongPtrW(window, HolderIndex, 0);

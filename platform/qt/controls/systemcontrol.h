@@ -1,9 +1,8 @@
 #pragma once
-// What the system's controls have in common.
+// The base class of the built-in controls.
 //
-// The object behind a control is made with the first message that reaches its procedure, not with WM_CREATE: classes
-// built on a control may keep that to themselves. It lives until WM_NCDESTROY, and for as long as one of its handlers
-// runs.
+// A control's object is created on the first message that reaches its procedure, not on WM_CREATE, which a superclass
+// may not forward. It lives until WM_NCDESTROY, and while any of its handlers is running.
 
 #include "platform/controls.h"
 #include "platform/qt/drawingcontext.h"
@@ -19,7 +18,7 @@ public:
     SystemControl(const SystemControl&) = delete;
     SystemControl& operator=(const SystemControl&) = delete;
 
-    // The base answers painting and the font, and hands everything else to DefWindowProcW.
+    // The base class handles painting and font messages, and passes all others to DefWindowProcW.
     virtual LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam);
 
 protected:
@@ -29,14 +28,14 @@ protected:
     HWND Window() const { return m_window; }
     DWORD Style() const { return DWORD(GetWindowLongW(m_window, GWL_STYLE)); }
     QRect ClientArea() const;
-    std::wstring FirstText() const; // what the window was created with
+    std::wstring FirstText() const; // the text passed at creation
     const std::shared_ptr<const FontObject>& Font() const { return m_font; }
     void Repaint() { InvalidateRect(m_window, nullptr, FALSE); }
 
-    // Fills the control as its parent wants it (`message` is one of WM_CTLCOLOR...) and answers the text colour.
+    // Fills the background with the parent's colour (`message` is one of WM_CTLCOLOR...) and returns the text colour.
     QColor PaintBackground(HDC context, UINT message);
 
-    // Both return after the parent has dealt with it; the control may be gone then (IsWindow).
+    // Both are synchronous. The parent may destroy the control meanwhile, so check IsWindow afterwards.
     void SendCommand(UINT code);
     LRESULT SendNotification(NMHDR& header, int code);
 
@@ -50,10 +49,10 @@ namespace SystemControls {
 
 using Factory = std::shared_ptr<SystemControl> (*)(HWND window);
 
-// The object behind a window of these classes (or one built on them); null before its first message.
+// Returns the object of a window of these classes or their superclasses; null before its first message.
 std::shared_ptr<SystemControl> Find(HWND window);
 
-// Passes the message on to the window's object, which is made when there is none yet.
+// Passes the message to the window's object, creating the object if needed.
 LRESULT Dispatch(Factory factory, HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool Register(const wchar_t* name, WNDPROC procedure, UINT style, StandardCursor cursor);
 

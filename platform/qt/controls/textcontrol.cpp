@@ -109,7 +109,7 @@ LRESULT TextControl::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam)
     case EM_SETSEL: {
         const int start = int(wParam);
         const int end = int(lParam);
-        if (start < 0) // takes the selection away
+        if (start < 0) // clears the selection
             Select(m_view.Cursor().position(), m_view.Cursor().position());
         else
             Select(m_view.FromCaller(start), end < 0 ? m_view.Length() : m_view.FromCaller(end));
@@ -184,7 +184,7 @@ void TextControl::Insert(const QString& text, bool typed)
     m_view.PrepareFor(accepted);
     ChangeText([&] {
         QTextCursor& cursor = m_view.Cursor();
-        if (!typed) // one step to undo; what is typed in a row is another
+        if (!typed) // a separate undo step; consecutive typing is merged into one
             cursor.beginEditBlock();
         cursor.insertText(accepted);
         if (!typed)
@@ -219,7 +219,7 @@ bool TextControl::ClipboardHasText() const
 
 void TextControl::HandleKey(int key)
 {
-    const bool control = IsDown(VK_CONTROL) && !IsDown(VK_MENU); // both together type a character
+    const bool control = IsDown(VK_CONTROL) && !IsDown(VK_MENU); // Ctrl+Alt types a character
     const bool shift = IsDown(VK_SHIFT);
     if (control && HandleShortcut(key, shift))
         return;
@@ -323,7 +323,7 @@ void TextControl::Delete(QTextCursor::MoveOperation operation)
 
 void TextControl::TypeCharacter(wchar_t character)
 {
-    // Keys that edit have done so when they went down.
+    // Editing keys were already handled on WM_KEYDOWN.
     constexpr wchar_t deleteCharacter = 0x7F;
     if (character < L' ' || character == deleteCharacter)
         return;
@@ -373,7 +373,7 @@ void TextControl::HandleFocus(bool gained)
     SendCommand(gained ? EN_SETFOCUS : EN_KILLFOCUS);
 }
 
-// The caret does not blink away while the user types.
+// Keeps the caret visible while the user types.
 void TextControl::ShowCaretNow()
 {
     m_caretShown = true;
@@ -382,7 +382,7 @@ void TextControl::ShowCaretNow()
     Repaint();
 }
 
-// No WM_TIMER: classes built on a control may use that for themselves.
+// Uses a timer procedure, because a superclass may use WM_TIMER for itself.
 void TextControl::Blink(HWND window, UINT, UINT_PTR id, DWORD)
 {
     const auto control = std::dynamic_pointer_cast<TextControl>(SystemControls::Find(window));

@@ -1,8 +1,8 @@
 #pragma once
 // What the two text boxes share: keys, mouse, selection, clipboard, undo, focus and caret.
 //
-// Any notification may end with the text changed again or the window gone. So each change is complete before the parent
-// hears of it, and nothing but IsWindow is trusted afterwards.
+// During any notification the parent may change the text or destroy the window. So each change is completed before the
+// parent is notified, and IsWindow is checked afterwards.
 
 #include "platform/qt/controls/systemcontrol.h"
 #include "platform/qt/controls/textview.h"
@@ -18,11 +18,11 @@ public:
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 protected:
-    virtual QColor PaintBehind(HDC context) = 0; // answers the colour of the text
-    virtual void TextChanged() = 0;              // tells the parent
+    virtual QColor PaintBehind(HDC context) = 0; // returns the colour of the text
+    virtual void TextChanged() = 0;              // notifies the parent
     virtual void Scrolled(bool across, bool down) = 0;
-    virtual QString Accept(const QString& text, bool /*typed*/) const { return text; } // what of it may be inserted
-    virtual void UserActed() {}                                                        // a key or a click has come
+    virtual QString Accept(const QString& text, bool /*typed*/) const { return text; } // the part that may be inserted
+    virtual void UserActed() {}                                                        // called on a key press or click
     virtual void MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode)
     {
         cursor.movePosition(operation, mode);
@@ -61,7 +61,7 @@ private:
 
     TextView m_view;
     bool m_caretShown = false;
-    // Follows the focus messages: a class built on the control withholds WM_KILLFOCUS to keep the selection visible.
+    // Follows the focus messages; a superclass may withhold WM_KILLFOCUS to keep the selection visible.
     bool m_selectionShown = false;
 };
 

@@ -103,7 +103,7 @@ void TextView::SetMasked(bool masked)
         return;
     m_mask.reset(masked ? m_document.clone() : nullptr);
     if (m_mask)
-        m_mask->setDocumentMargin(0); // a new text would bring the usual one back
+        m_mask->setDocumentMargin(0); // setting new text would restore the default margin
     TextChanged();
 }
 
@@ -195,18 +195,18 @@ void TextView::ScrollTo(QPoint position)
     const QSize size = TextSize();
     const int right = m_wrap ? 0 : std::max(size.width() - m_room.width(), 0);
     const int bottom = std::max(size.height() - m_room.height(), 0);
-    // A single line that is a little higher than its room stays where it is.
+    // Do not scroll a single line that is slightly taller than the view.
     const bool scrollsDown = Lines().size() > 1;
     m_scrolled = {std::clamp(position.x(), 0, right), scrollsDown ? std::clamp(position.y(), 0, bottom) : 0};
 }
 
 void TextView::ScrollToCaret()
 {
-    if (m_room.isEmpty()) // a text that is set before the window has a size starts at its beginning
+    if (m_room.isEmpty()) // text set before the window has a size is shown from its start
         return;
     const QRect caret = CaretIn(m_cursor.position());
     QPoint place = m_scrolled;
-    if (caret.left() < place.x()) // shows what lies before the caret too
+    if (caret.left() < place.x()) // also show some text before the caret
         place.setX(caret.left() - m_room.width() / 4);
     else if (caret.right() >= place.x() + m_room.width())
         place.setX(caret.right() + 1 - m_room.width());
@@ -256,7 +256,7 @@ QString TextView::LinkAt(QPoint point, int& from, int& to) const
     for (auto part = block.begin(); !part.atEnd(); ++part) {
         const QTextFragment fragment = part.fragment();
         const QString target = fragment.charFormat().anchorHref();
-        // A link may be made of several pieces that differ in their look.
+        // A link may consist of several fragments with different formats.
         if (target.isEmpty() || target != link || fragment.position() != to)
             from = fragment.position();
         link = target;

@@ -1,8 +1,8 @@
 #pragma once
-// A text that is edited, with its selection, as it stands in a rectangle and is scrolled there. It knows no window.
+// Editable text with its selection, laid out and scrolled in a rectangle. It is independent of any window.
 //
-// Positions are those of QTextDocument. Callers' positions, where a line end may count as two characters, are converted
-// at the edge: FromCaller, ToCaller.
+// Positions are those of QTextDocument. FromCaller and ToCaller convert callers' positions, in which a line end may
+// count as two characters.
 
 #include "platform/qt/fonts.h"
 
@@ -27,8 +27,8 @@ public:
     QTextCursor& Cursor() { return m_cursor; }
     const QTextCursor& Cursor() const { return m_cursor; }
     QTextDocument& Document() { return m_document; }
-    void SetPlainText(const QString& text); // the caret goes to its start, and there is nothing to undo
-    // After every other change of the document or its formats.
+    void SetPlainText(const QString& text); // moves the caret to the start and clears the undo history
+    // Call after any other change to the document or its formats.
     void TextChanged();
 
     void SetFont(const FontObject::Face& face);
@@ -43,10 +43,10 @@ public:
     std::wstring GetText() const { return GetText(0, Length()); }
     std::wstring GetText(int from, int to) const;
     int Length() const { return m_document.characterCount() - 1; }
-    int FromCaller(int position) const; // held within the text
+    int FromCaller(int position) const; // clamped to the text
     int ToCaller(int position) const;
 
-    // Lines as they are shown, wrapped ones too.
+    // A displayed line, after wrapping.
     struct Line {
         int start;
         int length;
@@ -58,13 +58,13 @@ public:
 
     QSize TextSize() const;
     QPoint Scrolled() const { return m_scrolled; }
-    void ScrollTo(QPoint position); // held within the text
+    void ScrollTo(QPoint position); // clamped to the text
     void ScrollToCaret();
 
     QPoint PlaceOf(int position) const; // client coordinates
     QRect CaretArea() const;
     int PositionAt(QPoint point) const;
-    QString LinkAt(QPoint point, int& from, int& to) const; // empty: none there
+    QString LinkAt(QPoint point, int& from, int& to) const; // empty if there is no link
 
     struct Look {
         QColor text;
@@ -82,17 +82,17 @@ private:
     // Where the lines begin, in client coordinates.
     QPoint Corner() const { return m_room.topLeft() - m_scrolled + QPoint(0, Above()); }
     int Above() const { return int(std::lround(m_above)); }
-    QRect CaretIn(int position) const; // among the lines
+    QRect CaretIn(int position) const; // unscrolled text coordinates
 
     std::wstring m_lineEnd;
     mutable QTextDocument m_document;
-    std::unique_ptr<QTextDocument> m_mask; // dots in place of a secret text
+    std::unique_ptr<QTextDocument> m_mask; // dots in place of a password
     QTextCursor m_cursor;
     QRect m_room;
     QPoint m_scrolled;
-    double m_above = 0; // space that brings the first line to where drawn text has it
+    double m_above = 0; // offset that aligns the first line with drawn text
     bool m_wrap = false;
-    mutable std::vector<Line> m_lines; // empty: to be found out again
+    mutable std::vector<Line> m_lines; // a cache; empty when out of date
 };
 
 } // namespace QtLayer

@@ -101,7 +101,7 @@ LRESULT TooltipControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         return 0;
     case WM_TIMER:
         KillTimer(Window(), wParam);
-        if (wParam == ShowTimer && GetActiveWindow()) { // none while the user works with another program
+        if (wParam == ShowTimer && GetActiveWindow()) { // no tooltip while another program is active
             POINT pointer{};
             GetCursorPos(&pointer);
             ShowAt(QRect(pointer.x, pointer.y, 1, PointerHeight), m_tip);
@@ -135,7 +135,7 @@ void TooltipControl::ToolMessage(UINT message)
         KillTimer(Window(), ShowTimer);
         HideTip();
     } else if (m_active && !m_tip.text.empty() && !IsWindowVisible(Window())) {
-        SetTimer(Window(), ShowTimer, RestingTime, nullptr); // from the start: the pointer has to rest
+        SetTimer(Window(), ShowTimer, RestingTime, nullptr); // restart: the pointer must be stationary
     }
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// "tooltips_class32": a small popup with a text. It waits until the pointer rests on its tool, or is told to show
-// something at once (balloons).
+// "tooltips_class32": a small popup with a text. It appears when the pointer rests on its tool, or immediately on
+// request (balloons).
 
 #include "platform/qt/controls/systemcontrol.h"
 #include "platform/qt/textlayout.h"
@@ -19,11 +19,11 @@ public:
 
     LRESULT Handle(UINT message, WPARAM wParam, LPARAM lParam) override;
 
-    // Below the area (screen coordinates), or above it where the screen ends; for some seconds.
+    // Shows the tip for a few seconds below the area (screen coordinates), or above it at the bottom of the screen.
     void ShowAt(const QRect& area, Tip tip);
     void HideTip();
 
-    void ToolMessage(UINT message); // what the tool's window has got
+    void ToolMessage(UINT message); // a message that the tool's window received
 
 private:
     struct Layout {

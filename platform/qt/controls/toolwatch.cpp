@@ -23,7 +23,7 @@ bool ConcernsTooltip(UINT message)
     return mouse || message == WM_MOUSELEAVE || message == WM_KEYDOWN;
 }
 
-// The tool hears one WM_MOUSELEAVE more than it asked for, if it did not ask.
+// The tool also receives the WM_MOUSELEAVE, even if it did not request one.
 void AskForLeaving(HWND tool)
 {
     TRACKMOUSEEVENT track{sizeof(TRACKMOUSEEVENT), TME_QUERY, tool, 0};
@@ -71,7 +71,7 @@ void UnwatchTool(HWND tool, HWND tooltip)
     const auto found = Watches.find(tool);
     if (found == Watches.end() || found->second.tooltip != tooltip)
         return;
-    // Somebody may have put another procedure in front meanwhile, which goes on calling this one.
+    // If the window was subclassed again meanwhile, that procedure still calls this one, so it must stay installed.
     found->second.tooltip = nullptr;
     if (GetWindowLongPtrW(tool, GWLP_WNDPROC) != reinterpret_cast<LONG_PTR>(&WatchingProcedure))
         return;

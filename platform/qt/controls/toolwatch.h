@@ -1,5 +1,5 @@
 #pragma once
-// Lets a tooltip see the mouse messages of the window it belongs to, by standing in front of that window's procedure.
+// Subclasses a window so that its tooltip sees the window's mouse messages.
 
 #include "platform/window.h"
 
