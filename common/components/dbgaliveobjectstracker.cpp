@@ -22,7 +22,7 @@ struct AliveObjects {
     std::map<const void*, AliveObject> objects;
 };
 
-// Never destroyed: components may die later than every static object.
+// Never destroyed: components may outlive every static object.
 AliveObjects& GetAliveObjects()
 {
     static NeverDestroyed<AliveObjects> alive;

@@ -1,21 +1,21 @@
 #pragma once
-// Path texts with a backslash as separator: root prefixes, canonical form, joining. Nothing here asks the disk, except
-// FolderExists.
+// String operations on backslash-separated paths: root prefixes, canonical form, joining. Only FolderExists accesses
+// the disk.
 
 #include <string>
 
-// True when the path begins with "\\server", "\\?\" or "\\?\UNC\"; `rest` then points behind that prefix, else it is
-// null. A strict test does not take "\\?\" followed by anything but UNC.
+// Returns true if the path begins with "\\server", "\\?\" or "\\?\UNC\", and points `rest` past that prefix; otherwise
+// `rest` is null. With `strict`, "\\?\" is accepted only when UNC follows.
 bool SkipPathRootPrefix(const wchar_t* path, const wchar_t** rest, bool strict);
 
-// Resolves "." and "..". A ".." may climb above the root: whoever must stay inside a folder checks the result. False
-// for an empty path.
+// Resolves "." and "..". A ".." may climb above the root, so a caller that must stay inside a folder checks the result.
+// Returns false for an empty path.
 bool CanonicalizePath(const wchar_t* path, std::wstring& canonical);
 
-// The canonical form of both, joined by one backslash. Throws E_INVALIDARG when both are empty.
+// Joins the canonical forms of both paths with one backslash. Throws E_INVALIDARG if both are empty.
 std::wstring CombineCanonicalPath(const std::wstring& folder, const std::wstring& relativePath);
 
 bool EndsWithBackslash(const std::wstring& text);
 
-// False for a file and for a missing path. Other errors are thrown as HRX on request, else they count as missing.
+// Returns false for a file or a missing path. Other errors throw HRX if `throwing` is set, and otherwise return false.
 bool FolderExists(const std::wstring& path, bool throwing);

@@ -18,7 +18,7 @@ namespace DataCompressor {
 namespace {
 
 constexpr uint32_t BlockSize = 0x40000;
-constexpr size_t MaxNameLength = 260; // longer names are cut
+constexpr size_t MaxNameLength = 260; // longer names are truncated
 constexpr int IgnoreCase = 2;
 constexpr uint64_t DiskBlockSize = 4096;
 constexpr uint64_t SizeOfZip64Entry = 0xFFFFFFFF; // the library reports this marker in place of the real size
@@ -49,7 +49,7 @@ PathString TargetInside(const PathString& folder, const PathString& name)
     return PathString(target, PathString::Form::Entry);
 }
 
-// Archives separate with slashes.
+// Archives use slashes as separators.
 std::wstring NameInArchive(const PathString& entry)
 {
     std::wstring name = entry.Text();
@@ -59,7 +59,7 @@ std::wstring NameInArchive(const PathString& entry)
 
 } // namespace
 
-// Opens the archive for reading, and goes back to closed at the end.
+// Opens the archive for reading, and closes it at the end of the scope.
 class ZipArchive::ReadScope {
 public:
     explicit ReadScope(ZipArchive& archive) : m_archive(archive) { m_archive.SwitchMode(Mode::Read); }

@@ -1,8 +1,8 @@
 #pragma once
 // A zip archive on disk: unpacked whole, read entry by entry, or written.
 //
-// One thread at a time. The names of the entries are read once, when the object is made; inside the system they have
-// backslashes, whatever the archive holds. A relative path, like a missing file, is an archive that does not exist yet.
+// Not thread-safe. The constructor reads the entry names once and converts their separators to backslashes. A relative
+// path, like a missing file, is treated as an archive that does not exist yet.
 
 #include "common/helpers/pathstring.h"
 #include "platform/errors.h"
@@ -23,16 +23,16 @@ public:
     ZipArchive(const ZipArchive&) = delete;
     ZipArchive& operator=(const ZipArchive&) = delete;
 
-    // S_FALSE when the archive does not exist. An entry that would land outside the folder fails the extraction; what
-    // was written before a failure stays. Fails with ERROR_FILE_TOO_LARGE before the entries take more than
-    // `maximumSize` bytes of the disk. Throws only for a null folder.
+    // Returns S_FALSE if the archive does not exist. Fails if an entry would be written outside the folder, and with
+    // ERROR_FILE_TOO_LARGE before the entries use more than `maximumSize` bytes of disk space. Files written before a
+    // failure are kept. Throws only for a null folder.
     HRESULT ExtractAll(const wchar_t* folder, bool overwrite, uint64_t maximumSize = UINT64_MAX);
 
-    // Makes an entry the current one and reads it piece by piece; 0 at its end. Both throw HRX.
+    // Open an entry and read it in chunks; reading returns 0 at its end. Both throw HRX.
     void OpenEntry(const wchar_t* name);
     int32_t Read(void* buffer, uint32_t length);
 
-    // Adds an entry and writes it piece by piece, until the next one or the end of this object. Both throw HRX.
+    // Add an entry and write it in chunks. The next entry or the destructor closes it. Both throw HRX.
     void CreateEntry(const wchar_t* name);
     void Write(const void* data, uint32_t length);
 
@@ -55,7 +55,7 @@ private:
     PathString m_path;
     std::set<PathString> m_names;
     Mode m_mode = Mode::Closed;
-    void* m_handle = nullptr; // the zip library's, of the kind that the mode needs
+    void* m_handle = nullptr; // the zip library's read or write handle, depending on the mode
     PathString m_currentEntry;
     std::unique_ptr<ZippedFile> m_writer;
 };

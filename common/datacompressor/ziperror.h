@@ -1,5 +1,5 @@
 #pragma once
-// The failures of archives, and what the zip library's result codes mean.
+// Archive error codes, and the mapping from the zip library's result codes.
 
 #include "common/errorhandling/results.h"
 
@@ -17,8 +17,8 @@ constexpr HRESULT ZIP_E_DUPLICATE = MakeResult(0x80040B19);
 
 HRESULT MapZipErrorCode(int code);
 
-// The same with the description for whoever reports it; a failed system call adds the system's own reason. Call it
-// right after the library: it reads errno.
+// Also attaches a description, which includes the system's reason if a system call failed. Reads errno, so call it
+// directly after the library call.
 HRES MakeZipError(int code);
 
 } // namespace DataCompressor

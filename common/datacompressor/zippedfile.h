@@ -1,5 +1,5 @@
 #pragma once
-// One entry of an archive that is being written. The archive must stay open for longer than the entry.
+// One entry of an archive that is being written. The archive must stay open until the entry is destroyed.
 
 #include <cstdint>
 #include <string>

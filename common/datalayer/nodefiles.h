@@ -13,22 +13,22 @@
 #include <string_view>
 #include <vector>
 
-// `maximumCount` limits how many of the document's remaining nodes are taken.
+// `maximumCount` limits how many of the document's remaining nodes are read.
 std::vector<HVNodePtr> ReadAllNodes(IHVNodeDeserializer* deserializer, uint32_t maximumCount = UINT32_MAX);
 
 std::vector<HVNodePtr> LoadNodesFromFile(const std::wstring& path, int32_t serializationType = XmlSerialization,
                                          uint32_t options = 0); // NodeReadOptions
 
-// Returns when the bytes are on the disk. An existing file is overwritten, so a caller that needs its old content
-// until then writes beside it and replaces it afterwards. Fails when the path is a link.
+// Blocks until the data is on disk. Overwrites an existing file in place; to keep the old content safe, the caller
+// writes to another file and then replaces it. Fails if the path is a link.
 void SaveNodesToFile(const std::wstring& path, std::span<const HVNodePtr> nodes,
                      int32_t serializationType = XmlSerialization,
                      uint32_t options = WriteFullPathNames | WriteIndented, int32_t depth = AllNodeLevels);
 
-// Lets a function object feed a deserializer. What it throws comes out of the constructor.
+// Adapts a function object as the read callback of a deserializer. The constructor rethrows its exceptions.
 class ReaderCallbackBridge {
 public:
-    // Hands out a piece of the text, which must last until the next call, and tells whether it was the last.
+    // Provides the next chunk of text, which must stay valid until the next call, and sets `end` for the last chunk.
     using Reader = std::function<void(const void*& text, uint32_t& size, bool& end)>;
 
     ReaderCallbackBridge(int32_t serializationType, uint32_t options, Reader reader);
@@ -44,7 +44,7 @@ private:
     CComponentPtr<IHVNodeDeserializer> m_deserializer;
 };
 
-// Reads a document that lies in memory.
+// Reads a document from memory.
 class MemoryNodeReader : public ReaderCallbackBridge {
 public:
     MemoryNodeReader(int32_t serializationType, uint32_t options, std::string_view document);

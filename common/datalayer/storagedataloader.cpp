@@ -9,13 +9,13 @@
 
 #include <algorithm>
 
-// What an include hands on to the document that it opens.
+// The context that an include passes to the included document.
 struct CStorageDataLoader::LoadContext {
     IComponentBase* group;
-    std::wstring baseFolder;                 // of the document that came from disk; else empty
-    std::vector<std::wstring> openDocuments; // the way from the first document to this one
+    std::wstring baseFolder;                 // folder of the including document; empty if it is not a file
+    std::vector<std::wstring> openDocuments; // the include chain from the first document to this one
 
-    // A document that includes itself would never end.
+    // Rejects circular includes.
     LoadContext Enter(const std::wstring& document) const
     {
         if (std::ranges::find(openDocuments, document) != openDocuments.end()) {
@@ -130,7 +130,7 @@ void CStorageDataLoader::InternalLoadNodes(const std::wstring& file, int32_t ser
 
 bool CStorageDataLoader::FindFile(std::wstring& path, const LoadContext& context) const
 {
-    // An absolute path stands for itself, there or not: reading it tells best what is wrong. So does a share.
+    // Accept an absolute or share path even if it does not exist: reading it gives the most precise error.
     if (!IsRelativePath(path) || path.starts_with(L"\\\\"))
         return true;
     const auto findIn = [&](const std::wstring& folder) {

@@ -4,8 +4,8 @@
 // A configuration is a document of nodes. A top node of the type "ExternalSource" includes others: one named by its
 // attribute `File`, or several by the list `Files`. All other top nodes are merged into the storage in document order.
 //
-// A document with a relative name is looked for beside the one that includes it, or, where that did not come from disk,
-// in the program's folder; and after that among the resources of the type "HVCONF".
+// A relative name is searched first in the folder of the including document (the program's folder if that document is
+// not a file), then among the resources of type "HVCONF".
 
 #include "common/helpers/componentptr.h"
 #include "general/datalayer/hvstorage.h"
@@ -21,8 +21,8 @@ enum StorageDataLoaderFlags : uint32_t {
     SkipFiles = 0x4,
 };
 
-// Made for one load on one thread. The storage changes when an operation has succeeded, and then at once; a failure is
-// thrown as HRX.
+// Use one loader for one load, on one thread. An operation changes the storage atomically, and only if it succeeds.
+// Failures throw HRX.
 class CStorageDataLoader {
 public:
     // Looks for resources in the given module (null: the program).
@@ -31,7 +31,7 @@ public:
     void LoadFromFile(const std::wstring& file, int32_t serializationType = XmlSerialization, uint32_t options = 0);
     void LoadNodes(const std::vector<HVNodePtr>& nodes); // as if they were the top nodes of a document
     void LoadNode(const HVNodePtr& node) { LoadNodes({node}); }
-    void LoadNodeChildren(const HVNodePtr& node, const wchar_t* parentPath); // copies, stored below that path
+    void LoadNodeChildren(const HVNodePtr& node, const wchar_t* parentPath); // stores copies below that path
 
 private:
     struct LoadContext;

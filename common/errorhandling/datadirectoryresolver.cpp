@@ -40,7 +40,7 @@ DataDirectoryResolver::DataDirectoryResolver()
     try {
         ReadOverrides();
     } catch (const HRX& error) {
-        // The log file waits for this folder: its line could not be written.
+        // Cannot log here: the log file's location depends on this resolver.
         DebugOutput(L"DataDirectoryResolver: cannot read the overrides (error: 0x%08x)", error.GetCode());
     }
 

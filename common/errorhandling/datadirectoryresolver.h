@@ -1,7 +1,7 @@
 #pragma once
-// Turns a folder from the settings into a full path. Environment variables are expanded; a relative path lies under the
-// data directory (General/DataDirectoryPath, else the program's folder), unless the registry key named by
-// General/DataDirectoryPathOverrideRegKey maps its first folders to another place.
+// Resolves a configured folder to a full path. Environment variables are expanded. A relative path is resolved against
+// the data directory (General/DataDirectoryPath, or else the program's folder), unless the registry key named by
+// General/DataDirectoryPathOverrideRegKey maps its leading folders to another location.
 
 #include "platform/registry.h"
 #include "platform/text.h"
@@ -23,20 +23,20 @@ private:
     };
 
     void ReadOverrides();
-    // Replaces the longest mapped beginning of the path.
+    // Replaces the longest mapped prefix of the path.
     bool Substitute(std::wstring& path) const;
 
     std::wstring m_dataDirectory; // with its trailing separator
     std::map<Components, std::wstring, LessNoCaseEach> m_overrides;
 };
 
-// Built at the first question and never again: a change of its settings needs a restart.
+// Created once, on first use: changes to its settings take effect after a restart.
 const DataDirectoryResolver& GetDataDirectoryResolver();
 
-// The root that a key path begins with ("HKCU\...", "HKEY_LOCAL_MACHINE\..."; the names as they stand, else
-// HKEY_LOCAL_MACHINE); the rest stays in `keyPath`.
+// Removes the root ("HKCU\...", "HKEY_LOCAL_MACHINE\..."; case-sensitive) from `keyPath` and returns it. The default is
+// HKEY_LOCAL_MACHINE.
 HKEY ParseRegistryRoot(std::wstring& keyPath);
 
-// The texts below a key by value name, with environment variables expanded. Nothing for a key that is missing; throws
-// an HRX when an existing one cannot be read.
+// Returns a key's string values by name, with environment variables expanded; empty if the key is missing. Throws HRX
+// if an existing key cannot be read.
 std::map<std::wstring, std::wstring> ReadRegistryStringValues(std::wstring keyPath);

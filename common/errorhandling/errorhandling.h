@@ -1,5 +1,5 @@
 #pragma once
-// Everything that an operation of the system needs to check calls, report failures and log.
+// Includes all headers needed to check calls, report failures and log.
 
 #include "common/errorhandling/errortext.h"
 #include "common/errorhandling/log.h"

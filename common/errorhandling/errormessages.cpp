@@ -1,4 +1,4 @@
-// What an error code means in words.
+// The descriptions of error codes.
 
 #include "common/errorhandling/errortext.h"
 #include "common/errorhandling/keeplasterror.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// Grows by one text for each distinct code that the program meets.
+// Grows by one text for each distinct code that is looked up.
 class ErrorMessageCache {
 public:
     bool Find(HRESULT code, std::wstring& text) const
@@ -46,7 +46,7 @@ bool IsOwnCode(HRESULT code)
     return uint32_t(code) >= 0x80040200 && uint32_t(code) <= 0x8004FFFF;
 }
 
-// The modules are loaded by the first question that needs them; most codes are the system's and need none.
+// The modules are loaded on first need; most codes are system codes and need none.
 std::wstring AskModules(std::wstring (MessageModules::*find)(DWORD) const, DWORD code)
 {
     const MessageModules* modules = MessageModules::Get();
@@ -80,7 +80,7 @@ std::wstring LookupErrorMessage(HRESULT code)
     const bool found = !text.empty();
     if (!found)
         text = L"<no description>";
-    if (found || MessageModules::Get()) // while the modules are being loaded a miss means nothing yet
+    if (found || MessageModules::Get()) // do not cache a miss while the modules are still loading
         GetErrorMessageCache().Insert(code, text);
     return text;
 }

@@ -11,8 +11,8 @@ namespace {
 // Marks an error object whose description is the full text of an ErrorText.
 constexpr GUID fullTextMark = "{64107A4E-9383-4398-97FF-EE55F0DA7FDF}"_guid;
 
-// Sets the thread's error object and answers the code of the described error. When memory runs out on the way only the
-// description is lost: `code` still arrives.
+// Sets the thread's error object and returns the code of the described error. If memory runs out, only the description
+// is lost and `code` is returned.
 template <class Describe>
 HRESULT Publish(HRESULT code, Describe describe) noexcept
 {
@@ -35,7 +35,7 @@ ErrorText::ErrorText(HRESULT errorCode) : code(errorCode), description(LookupErr
 ErrorText::ErrorText(HRESULT errorCode, const ErrorInfoPtr& errorInfo, void* const* sites, size_t count)
 {
     if (errorInfo && SetFromErrorInfo(errorInfo) && code != errorCode)
-        *this = {}; // the error object tells of some other failure
+        *this = {}; // the error object describes a different failure
     code = errorCode;
     if (description.empty())
         description = LookupErrorMessage(errorCode);
@@ -86,8 +86,8 @@ bool ErrorText::SetFromErrorInfo(const ErrorInfoPtr& errorInfo)
 
 void ErrorText::AppendCallSites(void* const* sites, size_t count)
 {
-    // An error that nobody looks at stays on its thread and is found again by the next one of its kind: without an end
-    // the list would grow with each.
+    // An error object that is never read stays on its thread, and the next error with the same code extends it. Without
+    // a limit the list would grow indefinitely.
     constexpr size_t MaximumLength = 1000;
     if (callSites.size() > MaximumLength)
         return;

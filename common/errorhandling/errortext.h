@@ -1,5 +1,5 @@
 #pragma once
-// What a failure reads like, and how it crosses an interface.
+// The text of an error, and how an error is passed across an interface.
 //
 // The full text is "0x80070002 The file cannot be found [0x…,0x…]": code, description, call sites. Descriptions
 // come from the program's message table first, then from the system's messages.
@@ -19,12 +19,12 @@ enum ErrorTextFlags : unsigned {
 class ErrorText {
 public:
     ErrorText() = default;
-    explicit ErrorText(HRESULT errorCode); // with the description that LookupErrorMessage has
-    // An error object that tells of another code is ignored; a foreign one lends its description.
+    explicit ErrorText(HRESULT errorCode); // takes the description from LookupErrorMessage
+    // An error object for a different code is ignored. From a foreign error object only the description is used.
     ErrorText(HRESULT errorCode, const ErrorInfoPtr& errorInfo, void* const* sites, size_t count);
 
     std::wstring Format(unsigned flags = 0) const;
-    bool Parse(std::wstring_view text); // the reverse of Format; false leaves everything as it was
+    bool Parse(std::wstring_view text); // the reverse of Format; changes nothing if it returns false
     bool SetFromErrorInfo(const ErrorInfoPtr& errorInfo);
     void AppendCallSites(void* const* sites, size_t count);
 
@@ -36,23 +36,23 @@ public:
 ErrorText MakeErrorText(const HRES& result);
 std::wstring FormatErrorText(const HRES& result, unsigned flags = 0);
 
-// Whatever is in flight: an HRX with all that it carries, std::bad_alloc as E_OUTOFMEMORY, any other std::exception as
-// E_FAIL with its own message. Call it only inside a catch block.
+// Describes the current exception: an HRX with all its details, std::bad_alloc as E_OUTOFMEMORY, any other
+// std::exception as E_FAIL with its message. Call it only inside a catch block.
 ErrorText CurrentExceptionText();
 
-// Never empty: "<no description>" for a code that nobody knows.
+// Never empty: returns "<no description>" for an unknown code.
 std::wstring LookupErrorMessage(HRESULT code);
 
-// The edge of an interface operation: catch HRX by reference and return this. The thread's error object then carries
-// the full text, and the caller that checks the HRESULT gets it back.
+// At an interface boundary, catch HRX by reference and return this function's result. It stores the full text in the
+// thread's error object, from which the caller's HRESULT check restores it.
 HRESULT ReportHRX(const HRES& error);
 // The same for CurrentExceptionText; only inside a catch block.
 HRESULT ReportCurrentException() noexcept;
-// For a failure that needs no exception. The text follows the description as it stands.
+// Reports a failure without throwing. The text, if given, is appended to the description unchanged.
 HRESULT SetErrorInfoFromHResult(HRESULT code);
 HRESULT SetErrorInfoFromHResultWithText(HRESULT code, const wchar_t* text);
 
-// Runs the body of an interface operation: no exception leaves it.
+// Runs the body of an interface operation and converts any exception to an HRESULT.
 template <class Body>
 HRESULT InterfaceBody(Body&& body) noexcept
 {

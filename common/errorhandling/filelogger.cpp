@@ -10,7 +10,8 @@
 #include <cwchar>
 #include <utility>
 
-// Where this module lies in memory; the linker provides it. With it the call sites in error texts lead to source lines.
+// This module's load address, provided by the linker. It is needed to map the call sites in error texts to source
+// lines.
 extern const char __ehdr_start [[gnu::visibility("hidden")]];
 
 namespace {
@@ -36,7 +37,7 @@ FileLogger::FileLogger(LoggerSettings& settings, std::wstring fileName, std::fun
 void FileLogger::Write(const wchar_t* text, int length)
 {
     const std::u16string data = Utf16FromWide({text, length < 0 ? std::wcslen(text) : size_t(length)});
-    // Written without a lock: the system lets one thread after the other into the file, and does it faster.
+    // No lock is needed: the kernel serialises the appends, and faster than a mutex would.
     if (const FilePtr file = GetFile())
         WriteData(file.get(), data);
 }

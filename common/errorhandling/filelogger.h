@@ -1,10 +1,10 @@
 #pragma once
 // Appends log lines to one file, as UTF-16LE without a byte-order mark. Several threads and processes may write at
-// once: each line is one write at the file's end.
+// once: each line is appended with a single write.
 //
-// The file stays open for Logger/KeepOpenInterval and is then opened anew. Only then does a file that was moved or
-// deleted come back, and one that has reached Logger/LogFileSizeThresholdMB take no more lines. Each new file begins
-// with the banner. A full disk may cut a line; those that find no room are lost.
+// The file is reopened after each Logger/KeepOpenInterval. Only then is a moved or deleted file recreated, and only
+// then does logging stop for a file that has reached Logger/LogFileSizeThresholdMB. Each new file begins with the
+// banner. On a full disk, lines are truncated or lost.
 
 #include "common/errorhandling/logmanager.h"
 #include "platform/files.h"
@@ -15,15 +15,15 @@
 
 class FileLogger final : public ILogger {
 public:
-    // A file name with a folder is used as it stands; else the file lies in the log folder.
+    // A file name with a folder is used unchanged; otherwise the file is placed in the log folder.
     FileLogger(LoggerSettings& settings, std::wstring fileName, std::function<std::wstring()> banner);
 
     void Write(const wchar_t* text, int length) override;
 
 private:
-    using FilePtr = std::shared_ptr<HandleObject>; // a thread may still write while another opens the file anew
+    using FilePtr = std::shared_ptr<HandleObject>; // shared: a thread may still write while another reopens the file
 
-    FilePtr GetFile(); // null when it takes no lines
+    FilePtr GetFile(); // null if the file cannot accept lines
     FilePtr OpenFile();
     bool IsTooBig(HANDLE file, const std::wstring& path);
     void WriteBannerOnce(HANDLE file);
@@ -32,10 +32,10 @@ private:
     const std::wstring m_fileName;
     const std::function<std::wstring()> m_banner;
 
-    std::mutex m_mutex;   // guards what follows
+    std::mutex m_mutex;   // guards the members below
     DWORD m_lastOpen = 0; // 0: never
     FilePtr m_file;
-    BY_HANDLE_FILE_INFORMATION m_bannerFile{}; // where the banner was written last
+    BY_HANDLE_FILE_INFORMATION m_bannerFile{}; // the file that last received the banner
     bool m_tooBigReported = false;
 };
 

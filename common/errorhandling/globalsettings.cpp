@@ -8,7 +8,7 @@
 
 namespace {
 
-// Providers are asked without a lock: they read files, and may ask for settings themselves.
+// Providers are called without a lock: they read files, and may query settings themselves.
 template <class Providers, class Question>
 HRESULT AskEach(const Providers& providers, Question question)
 {

@@ -1,9 +1,9 @@
 #pragma once
-// The settings of the system: texts, or numbers written as text, named by a section and a key.
+// The global settings: strings, or numbers written as text, identified by a section and a key.
 //
-// An environment variable GS_<section>_<key> comes before the INI files beside the program (settingsproviders.h). Any
-// thread may ask. Nothing is cached here: a changed file counts at the next question. Who asks on a hot path goes
-// through a SettingsSection. A null section is the section "General".
+// An environment variable GS_<section>_<key> takes precedence over the INI files in the program's folder
+// (settingsproviders.h). Thread-safe. Nothing is cached, so a changed file affects the next query; use a
+// SettingsSection on hot paths. A null section means "General".
 
 #include "platform/errors.h"
 
@@ -12,28 +12,28 @@
 #include <string>
 #include <vector>
 
-// A missing setting answers ERROR_NOT_FOUND as an HRESULT, a text that is no number E_INVALIDARG.
+// Returns ERROR_NOT_FOUND as an HRESULT for a missing setting, and E_INVALIDARG if a number cannot be parsed.
 HRESULT QueryGlobalSetting(const wchar_t* section, const wchar_t* key, std::wstring& value);
 HRESULT QueryGlobalSettingNumber(const wchar_t* section, const wchar_t* key, uint32_t& value);
 
 bool TryGetGlobalSetting(const wchar_t* section, const wchar_t* key, std::wstring& value);
 
-// The default stands in for a setting that is missing or unusable.
+// Returns the default if the setting is missing or invalid.
 std::wstring GetGlobalSetting(const wchar_t* section, const wchar_t* key, const std::wstring& defaultValue = {});
 uint32_t GetGlobalSettingNumber(const wchar_t* section, const wchar_t* key, uint32_t defaultValue = 0);
 
-// Asked from any thread, several at once. A provider never logs: the logger asks it for its own settings.
+// Called concurrently from any thread. A provider must not log, because the logger reads its own settings through it.
 class ISettingsProvider {
 public:
     virtual ~ISettingsProvider() = default;
 
-    // E_ABORT ends the search; after any other failure the next provider is asked.
+    // E_ABORT stops the search; after any other failure the next provider is tried.
     virtual HRESULT GetString(const wchar_t* section, const wchar_t* key, std::wstring& value) = 0;
-    // Decimal, 0x... or octal with a leading 0, and nothing behind it.
+    // Accepts decimal, 0x... or octal with a leading 0, without trailing characters.
     virtual HRESULT GetNumber(const wchar_t* section, const wchar_t* key, uint32_t& value);
 };
 
-// The chain of providers. The last one registered is asked first.
+// The chain of providers. The last one registered is tried first.
 class GlobalSettings {
 public:
     GlobalSettings();

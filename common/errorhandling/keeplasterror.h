@@ -1,5 +1,5 @@
 #pragma once
-// Lets code log between a failed call and the question for its GetLastError.
+// Preserves the thread's last error, so that code can log between a failed call and GetLastError.
 
 #include "platform/errors.h"
 

@@ -1,12 +1,12 @@
 #pragma once
-// Logging as the system's code uses it.
+// The logging interface.
 //
 //     LOG(INFO, L"Package '" << name << L"' found");       // composed only when INFO is enabled
 //     TraceScope trace(DBG2, L"CRunManager::RemoveStart"); // "Entering: ...", "Exiting: ... [0.123 ms]"
 //     } catch (const HRX& error) { LogFailed(L"CRunManager::RemoveStart", error); }
 //
-// Any thread may log at any time, from the first static object to the last. A disabled severity costs a compare. No log
-// call throws.
+// Any thread may log at any time, including during static initialisation and destruction. A disabled severity costs one
+// comparison. No log call throws.
 
 #include "common/errorhandling/textstream.h"
 
@@ -18,7 +18,7 @@ bool IsLogEnabled(int severity) noexcept;
 void WriteLog(int severity, std::wstring_view text,
               std::source_location place = std::source_location::current()) noexcept;
 
-// A text that cannot be composed to its end is logged as far as it came.
+// If composing the text throws, the part composed so far is logged.
 #define LOG(severity, pieces)                                                                                          \
     do {                                                                                                               \
         if (IsLogEnabled(severity)) {                                                                                  \
@@ -32,14 +32,14 @@ void WriteLog(int severity, std::wstring_view text,
         }                                                                                                              \
     } while (false)
 
-// "<operation> failed: <error text>" at ERR.
+// Logs "<operation> failed: <error text>" at ERR.
 void LogFailed(std::wstring_view operation, const HRES& error,
                std::source_location place = std::source_location::current()) noexcept;
-// The same for whatever exception is in flight; only inside a catch block.
+// The same for the current exception; only inside a catch block.
 void LogCurrentException(std::wstring_view operation,
                          std::source_location place = std::source_location::current()) noexcept;
 
-// Logs entry and exit of an operation with its duration, and indents what is logged in between. Lives on the stack.
+// Logs entry and exit of an operation with its duration, and indents what is logged in between. Create it on the stack.
 class TraceScope {
 public:
     explicit TraceScope(int severity, std::wstring_view operation,
@@ -60,7 +60,7 @@ private:
     void Open(int severity, std::wstring_view operation, std::source_location place) noexcept;
     void Close() noexcept;
 
-    bool m_open = false; // the entering line was logged; what follows is set only then
+    bool m_open = false; // the entry line was logged; the members below are set only then
     int m_severity = NONE;
     int m_uncaughtExceptions = 0;
     int64_t m_start = 0;

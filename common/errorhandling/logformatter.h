@@ -13,11 +13,11 @@ constexpr std::array<const wchar_t*, 8> SeverityNames = {L"NONE", L"CRIT", L"ERR
 
 struct LogRecord {
     int severity;
-    std::string_view sourceFile; // its folders are left out
+    std::string_view sourceFile; // logged without its folder
     unsigned line;
     std::wstring_view text;
     int depth;
-    FILETIME time; // universal
+    FILETIME time; // UTC
 };
 
 std::wstring FormatLogLine(const LogRecord& record);

@@ -13,7 +13,7 @@
 
 void LoggerSettings::Refresh(bool onlyWhenDue) noexcept
 {
-    // While one thread reads the settings the others go on with the old ones. Before there are any, each reads them.
+    // While one thread refreshes the settings, the others use the old values. Before the first load, each reads them.
     DWORD lastRefresh = m_lastRefresh.load();
     if (onlyWhenDue && lastRefresh != 0 && !m_lastRefresh.compare_exchange_strong(lastRefresh, GetTickCount()))
         return;
@@ -47,6 +47,6 @@ std::wstring LoggerSettings::GetLogFolder()
     std::wstring folder = GetDataDirectoryResolver().Resolve(GetValueOr(L"Path", LoggerDefaults::Path));
     std::replace(folder.begin(), folder.end(), L'/', L'\\');
     EnsureTrailingBackslash(folder);
-    CreateFolderRecursive(folder, true); // what goes wrong here shows when the file is opened
+    CreateFolderRecursive(folder, true); // a failure is detected when the file is opened
     return folder;
 }

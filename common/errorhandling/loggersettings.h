@@ -1,6 +1,6 @@
 #pragma once
-// The settings of section "Logger". They are read anew every five seconds, so the level can change while the program
-// runs. Any thread may ask.
+// The settings of section "Logger". They are reread every five seconds, so the level can change while the program runs.
+// Thread-safe.
 
 #include "common/errorhandling/log.h"
 #include "common/errorhandling/settingssection.h"
@@ -20,7 +20,7 @@ class LoggerSettings : public SettingsSection {
 public:
     LoggerSettings() : SettingsSection(L"Logger") {}
 
-    // Every log line asks for these two: a look at the clock and a load.
+    // These two are called for every log line; each costs a clock read and a load.
     int GetMaxSeverity()
     {
         RefreshWhenDue();
@@ -33,7 +33,7 @@ public:
     }
 
     uint32_t GetLogFileSizeThresholdMB(); // 0: no limit
-    std::wstring GetLogFolder();          // with its trailing separator; made when it is missing
+    std::wstring GetLogFolder();          // with a trailing separator; created if missing
 
     void Refresh(bool onlyWhenDue = false) noexcept;
 

@@ -43,7 +43,7 @@ void LogManager::RemoveLogger(ILogger* logger)
 
 LogManager& GetLogManager()
 {
-    // Never destroyed, like all that it uses: the last destructor of the program may still log.
+    // Never destroyed, like everything it uses: the last destructor of the program may still log.
     static LogManager& manager = []() -> LogManager& {
         const KeepLastError keepLastError;
         auto* created = new LogManager;

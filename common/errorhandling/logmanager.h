@@ -1,5 +1,5 @@
 #pragma once
-// Takes every log line of the process and hands it to up to four loggers. Code that logs uses log.h.
+// Passes every log line of the process to up to four loggers. To log, use log.h.
 
 #include "common/errorhandling/loggersettings.h"
 
@@ -9,8 +9,8 @@
 
 class ILogger {
 public:
-    // One whole line with its line end, from any thread, several at once. A logger reports its own failures with
-    // DebugOutput and never logs.
+    // Writes one complete line, including its line end. Called concurrently from any thread. A logger must not log; it
+    // reports its own failures with DebugOutput.
     virtual void Write(const wchar_t* text, int length) = 0;
 
 protected:
@@ -19,13 +19,13 @@ protected:
 
 class LogManager {
 public:
-    // Formats one line and hands it to `only`, or to every logger. Does not ask for the severity: IsLogEnabled does.
+    // Formats one line and passes it to `only`, or to every logger. The caller checks the severity with IsLogEnabled.
     void Write(int severity, std::wstring_view text, std::string_view sourceFile, unsigned line,
                ILogger* only = nullptr);
 
-    // A logger belongs to whoever adds it. It must stay alive until RemoveLogger has returned and the lines that other
-    // threads were writing are through.
-    bool AddLogger(ILogger* logger); // false when four others are there
+    // The caller keeps ownership of the logger. It must stay alive until RemoveLogger has returned and other threads
+    // have finished the writes in progress.
+    bool AddLogger(ILogger* logger); // false if four others are registered
     void RemoveLogger(ILogger* logger);
 
     LoggerSettings& GetSettings() { return m_settings; }
@@ -35,10 +35,10 @@ private:
     LoggerSettings m_settings;
 };
 
-// The process's log manager, with the file logger already in it.
+// Returns the process's log manager, with the file logger already registered.
 LogManager& GetLogManager();
 
-// How deep the traced operations of this thread are nested; log lines are indented by it.
+// The nesting depth of this thread's traced operations, which sets the indentation of log lines.
 int& LogDepth();
 
 // For the loggers' own failures: one formatted line for the debugger.

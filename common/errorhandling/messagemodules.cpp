@@ -48,7 +48,7 @@ const MessageModules* MessageModules::Get()
         return nullptr;
     static const MessageModules* const modules = [] {
         const Loading mark;
-        // Never destroyed: errors are explained to the last.
+        // Never destroyed: error texts are needed until the process exits.
         return new MessageModules(GetGlobalSetting(L"ErrorHandling", L"MessageFile", L"CoreErrorMessages.dll"),
                                   GetGlobalSetting(L"ErrorHandling", L"FallbackMessageFile"));
     }();
@@ -57,7 +57,7 @@ const MessageModules* MessageModules::Get()
 
 void MessageModules::LoadFiles(const std::wstring& names, bool besideThisModule, List& list)
 {
-    // A folder may have a separator in its name: a text that names a file as it stands is no list.
+    // A folder name may contain a list separator, so first try the whole text as one file name.
     if (const std::wstring whole = MessagePath(names, besideThisModule); FileExists(whole))
         return LoadFile(whole, list);
     for (const std::wstring& name : SplitString(names, L",|;", SplitSkipEmpty))

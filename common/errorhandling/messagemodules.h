@@ -1,5 +1,5 @@
 #pragma once
-// The program files and libraries whose message tables explain error codes.
+// The modules whose message tables describe error codes.
 
 #include "platform/modules.h"
 
@@ -7,16 +7,16 @@
 
 class MessageModules {
 public:
-    // Two lists of files, separated by ",", "|" or ";": those with the system's own codes, which lie beside this module
-    // when they are named without a folder, and those that are asked for what nobody else knows. A file that cannot be
-    // loaded is logged and left out.
+    // Takes two lists of files, separated by ",", "|" or ";". `ownFiles` describe the system's own codes; a name
+    // without a folder is resolved against this module's folder. `fallbackFiles` are searched last, for otherwise
+    // unknown codes. A file that cannot be loaded is logged and skipped.
     MessageModules(const std::wstring& ownFiles, const std::wstring& fallbackFiles);
     ~MessageModules();
     MessageModules(const MessageModules&) = delete;
     MessageModules& operator=(const MessageModules&) = delete;
 
-    // The files that the settings ErrorHandling/MessageFile and ErrorHandling/FallbackMessageFile name, loaded at the
-    // first question. Null on the thread that is loading them: what it logs meanwhile must do without.
+    // Returns the modules named by the settings ErrorHandling/MessageFile and ErrorHandling/FallbackMessageFile, loaded
+    // on first use. Returns null when called re-entrantly during the load, for example by logging.
     static const MessageModules* Get();
 
     // Empty when no file has a text for the code.

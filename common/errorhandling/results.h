@@ -1,12 +1,12 @@
 #pragma once
-// The one way in which the system checks calls.
+// Checking the results of calls.
 //
 //     HRX hr = RegOpenKeyExW(...);   // throws an HRX when the call failed
-//     HRES result = DeleteFile(...); // never throws: look at it yourself
+//     HRES result = DeleteFile(...); // never throws: the caller checks the result
 //
 // The meaning of the checked value follows from its type: HRESULT, BOOL (FALSE: the thread's last error), LSTATUS or a
-// Win32 code. A failure remembers where it was noticed and by whom that function was called. Inside an operation
-// failures travel as HRX; at the edge of an interface ReportHRX (errortext.h) turns them into an HRESULT again.
+// Win32 code. A failure records the function that checked it and that function's caller. Inside an operation failures
+// are thrown as HRX; at an interface boundary ReportHRX (errortext.h) converts them back to an HRESULT.
 
 #include "platform/com.h"
 #include "platform/errors.h"
@@ -56,8 +56,8 @@ protected:
     CHECK_INLINE HRES& Assign(DWORD win32Code) { return AssignCode(HRESULT_FROM_WIN32(win32Code), false); }
 
 private:
-    // Always inlined, so that the return address of RecordFailure lies in the function that wrote the check. The asm
-    // keeps that call from becoming a jump when it is the last thing the function does.
+    // Always inlined, so that the return address of RecordFailure is in the function that wrote the check. The asm
+    // keeps that call from being optimised into a tail call.
     CHECK_INLINE HRES& AssignCode(HRESULT result, bool takeErrorInfo)
     {
         if (SUCCEEDED(result)) {
@@ -80,8 +80,8 @@ private:
     CallSites m_callSites{};
 };
 
-// Thrown by value, caught by reference. Never derived from std::exception: a handler for HRX means this system's own
-// failures and nothing else.
+// Thrown by value, caught by reference. Never derived from std::exception: a handler for HRX catches only this system's
+// own failures.
 class HRX : public HRES {
 public:
     HRX() = default;

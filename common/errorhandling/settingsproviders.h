@@ -1,17 +1,17 @@
 #pragma once
-// Where settings come from.
+// The sources of the global settings.
 
 #include "common/errorhandling/globalsettings.h"
 
-// The environment variable GS_<section>_<key>. One that exists but is empty is an answer too: the empty text.
+// Reads the environment variable GS_<section>_<key>. An empty variable counts as a setting with an empty value.
 class EnvironmentSettingsProvider : public ISettingsProvider {
 public:
     HRESULT GetString(const wchar_t* section, const wchar_t* key, std::wstring& value) override;
 };
 
-// The file that the environment variable GLOBAL_SETTINGS_INI names, then <program>.ini and GlobalSettings.ini beside
-// the program, then the same beside the library that holds this code. An empty value counts as missing: the next file
-// is asked.
+// Searches the file named by the environment variable GLOBAL_SETTINGS_INI, then <program>.ini and GlobalSettings.ini in
+// the program's folder, then the same in the folder of the library that contains this code. An empty value counts as
+// missing, and the search continues.
 class IniSettingsProvider : public ISettingsProvider {
 public:
     IniSettingsProvider();

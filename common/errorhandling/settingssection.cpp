@@ -31,7 +31,7 @@ bool SettingsSection::Find(Cache<Value>& cache, const std::wstring& key, Value& 
     const bool found = SUCCEEDED(query(m_name.c_str(), key.c_str(), value));
 
     const std::lock_guard lock(m_mutex);
-    if (clearCount == m_clearCount) { // else the answer may be older than the clearing
+    if (clearCount == m_clearCount) { // otherwise the value may predate the last clearing
         if (found)
             cache.insert_or_assign(key, value);
         else

@@ -1,6 +1,6 @@
 #pragma once
-// A caching view of one section of the settings, for code that asks often. Any thread may ask. Missing keys are
-// remembered too. The caches are emptied after their lifetime, or by hand.
+// A thread-safe cache of one settings section, for frequent queries. Missing keys are cached too. The cache is cleared
+// when its lifetime expires, or explicitly.
 
 #include "common/errorhandling/globalsettings.h"
 
@@ -9,7 +9,7 @@
 
 class SettingsSection {
 public:
-    // Milliseconds; with 0 the caches are emptied by hand only.
+    // `cacheLifetime` is in milliseconds; with 0 the cache never expires.
     explicit SettingsSection(std::wstring name, DWORD cacheLifetime = 0);
 
     bool GetValue(const std::wstring& key, std::wstring& value, bool useCache = true);

@@ -1,5 +1,5 @@
 #pragma once
-// Builds log and error texts piece by piece.
+// A stream for building log and error texts.
 //
 // A null text is written as "(null)", an address as sixteen upper-case digits, a GUID in braces, and a result as its
 // full error text (code, description, call sites). Numbers never depend on the locale.
@@ -57,7 +57,7 @@ public:
     TextStream& operator<<(const HRES& result);
     TextStream& operator<<(HRESULT code); // 0x and eight digits
 
-    // Tells the reader that composing the text failed at this place.
+    // Appends a marker that shows that composing the text failed here.
     void MarkIncomplete() noexcept;
 
 private:

@@ -22,14 +22,14 @@ void TraceScope::Open(int severity, std::wstring_view operation, std::source_loc
         m_operation = operation;
         WriteLog(severity, L"Entering: " + m_operation, place);
     } catch (...) {
-        return; // out of memory: the operation goes on untraced
+        return; // out of memory: continue without tracing
     }
     m_open = true;
     m_severity = severity;
     m_place = place;
     m_uncaughtExceptions = std::uncaught_exceptions();
     ++LogDepth();
-    m_start = QueryPerformanceCounter(); // last, so that the time holds nothing of the line above
+    m_start = QueryPerformanceCounter(); // last, so that the time excludes the logging above
 }
 
 void TraceScope::Close() noexcept

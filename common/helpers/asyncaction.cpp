@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Longer delays would not fit into the clock; nobody sees the difference.
+// Longer delays would overflow the clock; the limit is too long to matter in practice.
 std::chrono::seconds Bounded(std::chrono::seconds delay)
 {
     constexpr std::chrono::seconds century = std::chrono::years(100);

@@ -2,9 +2,9 @@
 // Runs one action on a thread of its own: once after an initial delay, and again whenever the interval has passed since
 // the end of the last run.
 //
-// The action gets the AsyncAction and may change the interval, and so decide on its own next run; 0 means none until
-// somebody sets another. What it throws is logged and changes nothing. Any thread may call the operations, but the
-// action itself must not destroy its AsyncAction.
+// The action receives the AsyncAction and may change the interval to schedule its next run; 0 suspends the runs until
+// another interval is set. Exceptions from the action are logged and otherwise ignored. All methods are thread-safe,
+// but the action must not destroy its own AsyncAction.
 
 #include <chrono>
 #include <condition_variable>
@@ -23,10 +23,10 @@ public:
     AsyncAction(const AsyncAction&) = delete;
     AsyncAction& operator=(const AsyncAction&) = delete;
 
-    // Counts from the end of the last run: an interval that has passed already starts the next one at once.
+    // The interval counts from the end of the last run. If it has already elapsed, the next run starts immediately.
     void SetInterval(std::chrono::seconds interval);
     std::chrono::milliseconds GetInterval() const;
-    void Stop(); // no further run; one in progress goes on
+    void Stop(); // prevents further runs; a run in progress continues
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -39,5 +39,5 @@ private:
     std::condition_variable m_changed;
     std::chrono::milliseconds m_interval;
     bool m_stopped = false;
-    std::thread m_worker; // the last member: it uses all others
+    std::thread m_worker; // must be last: the thread uses all other members
 };

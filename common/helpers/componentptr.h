@@ -1,6 +1,6 @@
 #pragma once
-// The smart pointer over component interfaces. It owns one reference while it is not empty; a single pointer belongs to
-// one thread at a time, the component behind it may be shared.
+// A smart pointer to a component interface. It owns one reference unless it is empty. A pointer object is not
+// thread-safe, but the component may be shared between threads.
 
 #include "platform/errors.h"
 
@@ -42,14 +42,14 @@ public:
         return *this;
     }
 
-    // The new component gets its reference before the old one loses its own: the old one may be what keeps it alive.
+    // Adds the new reference before releasing the old one, because the old component may be keeping the new one alive.
     void Reset(Interface* component = nullptr)
     {
         if (component != m_component)
             CComponentPtr(component).Swap(*this);
     }
     void Swap(CComponentPtr& other) noexcept { std::swap(m_component, other.m_component); }
-    // Hands the reference to the caller.
+    // Passes ownership of the reference to the caller.
     [[nodiscard]] Interface* Detach() { return std::exchange(m_component, nullptr); }
 
     explicit operator bool() const { return m_component != nullptr; }
@@ -58,7 +58,7 @@ public:
     Interface& operator*() const { return *m_component; }
     bool operator==(const CComponentPtr& other) const { return m_component == other.m_component; }
 
-    // For out-arguments: releases what it holds and gives the address of the empty pointer.
+    // For output arguments: releases the reference and returns the address of the empty pointer.
     Interface** operator&()
     {
         Reset();
@@ -82,7 +82,7 @@ private:
     Interface* m_component = nullptr;
 };
 
-// The order of every map that is keyed by GUIDs: byte by byte as they lie in memory.
+// Orders GUIDs by their bytes in memory. Used by every map with GUID keys.
 struct GuidLess {
     bool operator()(REFGUID left, REFGUID right) const { return std::memcmp(&left, &right, sizeof(GUID)) < 0; }
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Reads one number of at most `width` hexadecimal digits and takes it off the text.
+// Reads one number of at most `width` hexadecimal digits and removes it from the text.
 bool TakeHexNumber(std::wstring_view& text, size_t width, uint32_t& value)
 {
     text.remove_prefix(std::min(text.find_first_not_of(L" \t\r\n"), text.size()));
@@ -71,7 +71,7 @@ HRESULT StringToGuid(const wchar_t* text, GUID& guid)
     if (!text)
         return E_INVALIDARG;
 
-    // A digit stands for a number of at most that many digits, anything else for itself.
+    // In the pattern, a digit matches a number of at most that many digits; any other character is literal.
     std::wstring_view rest = text;
     std::wstring_view layout = L"{8-4-4-22-222222";
     if (rest.find(L'-') == rest.npos)

@@ -1,5 +1,5 @@
 #pragma once
-// GUIDs as text. Everything that people read or that files keep has the braced form.
+// GUIDs as text. The braced form is used for all output and in files.
 
 #include "platform/errors.h"
 
@@ -12,12 +12,12 @@ enum GuidTextLayout : int {
     GuidTextDashedLower = 3, // 51c3fba2-85fe-436b-a0ff-1c61a5c0c585
 };
 
-// Throws E_FAIL for a number that is no layout.
+// Throws E_FAIL for an unknown layout.
 std::wstring GuidToString(REFGUID guid, int layout = GuidTextBraced);
-// The text of a new GUID.
+// Generates a GUID and returns its text.
 std::wstring NewGuidString(int layout = GuidTextBraced);
 
-// Reads all these layouts, with digits of either case; what follows the last digit is not looked at. E_INVALIDARG, and
-// `guid` as it was, for anything else.
+// Parses any of these layouts, in either case, and ignores text after the last digit. For other input, returns
+// E_INVALIDARG and leaves `guid` unchanged.
 HRESULT StringToGuid(const wchar_t* text, GUID& guid);
 GUID StringToGuid(const std::wstring& text); // throws instead

@@ -1,6 +1,5 @@
 #pragma once
-// Where the program and its libraries lie. A null module means the program. All throw an HRX when the module is
-// unknown.
+// The paths of the program and its libraries. A null module means the program. All throw HRX for an unknown module.
 
 #include "platform/modules.h"
 

@@ -38,7 +38,7 @@ void CreateFolder(const std::wstring& folder)
     if (GetFileAttributesW(folder.c_str()) != INVALID_FILE_ATTRIBUTES || !IsMissing(GetLastError()))
         return;
     HRES created = CreateDirectoryW(folder.c_str());
-    if (created.Failed() && !IsDirectory(folder)) // else somebody else was faster
+    if (created.Failed() && !IsDirectory(folder)) // it may have been created concurrently
         created.ThrowIfFailed();
 }
 

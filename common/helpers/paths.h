@@ -1,8 +1,8 @@
 #pragma once
-// Path texts, what a path names, and whole folder trees.
+// Path strings, checks for files and folders, and operations on folder trees.
 //
-// A backslash separates the parts and is what these functions add; both the backslash and the slash are taken as
-// separators where one is looked for. What fails throws an HRX with the system's error, unless said otherwise.
+// These functions add backslashes as separators, and recognise both backslash and slash. Unless noted otherwise,
+// failures throw HRX with the system's error.
 
 #include "platform/files.h"
 
@@ -27,20 +27,20 @@ struct PathParts {
     std::wstring drive;     // "C:"
     std::wstring folder;    // with its last separator
     std::wstring name;      // without the extension
-    std::wstring extension; // with its point
+    std::wstring extension; // includes the dot
 };
 PathParts SplitPath(std::wstring_view path);
 
-// An empty name gives the folder as it is; an absolute name wins over the folder.
+// Returns `folder` unchanged if `name` is empty, and `name` if it is absolute.
 std::wstring PathCombine(const std::wstring& folder, const std::wstring& name);
 std::wstring ExpandEnvironmentText(const std::wstring& text);
-// Judges a share path by what follows its two backslashes: "\\server\share" counts as relative.
+// Ignores the two leading backslashes of a share path, so "\\server\share" counts as relative.
 bool IsRelativePath(std::wstring_view path);
 
 std::wstring GetProgramPath();
 std::wstring GetProgramFolder(); // with its trailing backslash
 
-// A folder is no file: it gives false, and ERROR_ACCESS_DENIED where errors are thrown. A missing path is no error.
+// Returns false for a missing path. For a folder, returns false or, with `throwOnError`, throws ERROR_ACCESS_DENIED.
 bool FileExists(const std::wstring& path, bool throwOnError = false);
 bool IsDirectory(const std::wstring& path);
 bool PathExists(const std::wstring& path);
@@ -49,10 +49,10 @@ bool IsLink(const std::wstring& path);
 // Checks the result of a file call. The thrown error names the path: "The file cannot be found: /home/me/list.xml".
 void CheckFileCall(BOOL succeeded, const std::wstring& path);
 
-// Makes every missing folder of the path. Others may be making the same ones.
+// Creates every missing folder of the path. Safe if another thread or process creates the same folders.
 void CreateFolderRecursive(const std::wstring& path, bool ignoreErrors = false);
-// Deletes the folder with all that is in it, and stops at the first failure. Links are removed, never followed, also
-// when the folder itself is one. Throws E_INVALIDARG unless the path ends in a name: "", the root, "." and ".." do not.
+// Deletes the folder and its contents, and stops at the first failure. Links are removed, never followed, even if the
+// folder itself is a link. Throws E_INVALIDARG unless the path ends in a name, so for "", the root, "." and "..".
 void DeleteFolderRecursive(const std::wstring& folder);
 
 class FileHandle {
@@ -73,7 +73,7 @@ private:
     HANDLE m_file;
 };
 
-// Walks what matches a pattern such as "\folder\*"; "." and ".." are found too.
+// Iterates over the entries that match a pattern such as "\folder\*", including "." and "..".
 class FindFileIterator {
 public:
     explicit FindFileIterator(std::wstring pattern) : m_pattern(std::move(pattern)) {}
@@ -81,7 +81,7 @@ public:
     FindFileIterator(const FindFileIterator&) = delete;
     FindFileIterator& operator=(const FindFileIterator&) = delete;
 
-    bool Next(WIN32_FIND_DATAW& entry); // false at the end, and when there is nothing at all
+    bool Next(WIN32_FIND_DATAW& entry); // returns false at the end, or if nothing matches
 
 private:
     std::wstring m_pattern;

@@ -1,5 +1,5 @@
 #pragma once
-// A path as a value: compared, joined and asked what it names. Inside there are only backslashes.
+// A path as a value type, with comparison, joining and existence checks. Separators are stored as backslashes.
 
 #include <string>
 #include <string_view>
@@ -9,7 +9,7 @@ public:
     enum class Form {
         File,   // an existing folder gets a trailing backslash
         Folder, // gets a trailing backslash, whether it exists or not
-        Entry,  // a name inside an archive: the disk is not asked
+        Entry,  // a name inside an archive; the disk is not accessed
     };
 
     PathString() = default;
@@ -20,10 +20,10 @@ public:
     bool IsEmpty() const { return m_path.empty(); }
     void Clear() { m_path.clear(); }
 
-    bool Exists() const;       // a relative path never does
-    bool IsFolder() const;     // as the disk says; for a missing path, when it ends in a backslash
-    PathString Parent() const; // a folder is its own parent
-    // Resolves "." and "..". Whoever must stay inside this path checks the result.
+    bool Exists() const;       // always false for a relative path
+    bool IsFolder() const;     // checks the disk; a missing path is a folder if it ends in a backslash
+    PathString Parent() const; // for a folder, returns the folder itself
+    // Resolves "." and "..". A caller that must stay inside this path checks the result.
     PathString Join(const PathString& relative) const;
 
     bool operator==(const PathString& other) const; // a trailing backslash makes no difference

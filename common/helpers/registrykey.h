@@ -19,7 +19,8 @@ public:
 
     // A value of any length; the empty name is the key's default value.
     std::wstring ReadString(const std::wstring& valueName) const;
-    // The one call beneath it: `length` counts characters with the terminator, offered and then needed.
+    // A single query without retry. `length` is in characters, including the terminator: the buffer size on input, the
+    // required size on output.
     HRES QueryString(const std::wstring& valueName, wchar_t* buffer, DWORD& length) const;
 
     void WriteString(const std::wstring& valueName, const std::wstring& text);
@@ -27,7 +28,7 @@ public:
 
     void Close() noexcept; // logs a failure
 
-    static HKEY SplitRoot(std::wstring& fullPath); // the path keeps what follows the root
+    static HKEY SplitRoot(std::wstring& fullPath); // removes the root from the path
     static HKEY GetRootKey(std::wstring_view rootName);
 
 private:

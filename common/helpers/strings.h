@@ -12,17 +12,18 @@ enum TextEnds : unsigned { TextStart = 1, TextEnd = 2, BothTextEnds = TextStart 
 constexpr std::wstring_view WhiteSpace = L" \r\n\t";
 
 void TrimChar(std::wstring& text, wchar_t character, unsigned ends = BothTextEnds);
-void TrimSpaces(std::wstring& text, unsigned ends = BothTextEnds); // blanks alone
+void TrimSpaces(std::wstring& text, unsigned ends = BothTextEnds); // spaces only
 void TrimInPlace(std::wstring& text, std::wstring_view characters = WhiteSpace);
 std::wstring Trim(std::wstring_view text, std::wstring_view characters = WhiteSpace);
 
 enum SplitFlags : unsigned { SplitKeepEmpty = 0, SplitSkipEmpty = 1 };
 
-// Cuts at every character of `delimiters`. With SplitKeepEmpty n delimiters always give n + 1 pieces.
+// Cuts at every character of `delimiters`. With SplitKeepEmpty n delimiters always give n + 1 parts.
 std::vector<std::wstring> SplitString(std::wstring_view text, std::wstring_view delimiters,
                                       unsigned flags = SplitKeepEmpty);
 
-// Replaces from left to right and never looks into what it has inserted. Answers how often; 0 for an empty search text.
+// Replaces from left to right without rescanning inserted text. Returns the number of replacements; 0 for an empty
+// search text.
 size_t ReplaceAll(std::wstring& text, std::wstring_view find, std::wstring_view replacement);
 
 std::wstring StringLeft(std::wstring_view text, size_t count);
@@ -30,9 +31,9 @@ std::wstring StringRight(std::wstring_view text, size_t count); // throws E_INVA
 
 std::wstring to_lower_invariant(std::wstring_view text);
 
-// True when the whole text is a signed 32-bit number: decimal, 0x... or octal with a leading 0. Only then is the value
-// stored.
+// Returns true and stores the value if the whole text is a signed 32-bit number: decimal, 0x... or octal with a leading
+// 0.
 bool TryParseLong(std::wstring_view text, LONG* value = nullptr);
 
-// A text of the string table of the module (null: the program); empty when there is none with this id.
+// Returns a string from the module's string table (null: the program); empty if the id is missing.
 std::wstring LoadStringResource(UINT id, HMODULE module = nullptr);

@@ -13,7 +13,7 @@
 
 ZRILibrary::ZriApplication* GetZRIApplication()
 {
-    // Never destroyed: a program that ends without app_quit must not wait for its threads.
+    // Never destroyed: a program that exits without app_quit must not wait for its threads.
     static NeverDestroyed<ZRILibrary::ZriApplication> application;
     return application.Get();
 }
@@ -54,7 +54,7 @@ void ZriApplication::app_quit()
     set_background_message_window(nullptr);
     m_uiWindow.reset();
     StopBackgroundThread();
-    clear_delayed_signals(); // what arrived meanwhile
+    clear_delayed_signals(); // those that arrived meanwhile
 }
 
 BOOL ZriApplication::PreTranslateMessage(MSG* message)
@@ -77,7 +77,7 @@ bool ZriApplication::CreateUiWindow()
     return true;
 }
 
-// Returns when the background window stands or has failed: an app_quit that follows at once finds something to end.
+// Waits until the background window exists or has failed, so that an immediate app_quit can stop the thread.
 bool ZriApplication::StartBackgroundThread()
 {
     std::promise<HWND> started;

@@ -1,5 +1,5 @@
 #pragma once
-// The application: the threads and message windows through which signals and asynchronous calls travel.
+// The application: the threads and message windows that deliver signals and asynchronous calls.
 //
 //     ZRILibrary::get_application().app_start(true); // the calling thread is the UI thread from here on
 //     ... its message loop, with the application as a filter ...
@@ -13,7 +13,7 @@
 
 namespace ZRILibrary {
 
-// The window layer shows layouts pixel for pixel, as on a screen of 96 dots an inch, whatever the real one has.
+// The window layer always works in logical pixels at 96 dpi, whatever the screen's resolution.
 struct DpiInfo {
     int scale = 100; // percent
     int initial_scale = 100;
@@ -24,16 +24,17 @@ struct DpiInfo {
 
 class ZriApplication final : public CMessageFilter {
 public:
-    // Both are for the UI thread, in turns. No slot calls them: app_quit waits for threads that may wait for that slot.
+    // Call these two alternately, on the UI thread. Never call them from a slot: app_quit waits for threads that may be
+    // waiting for that slot, which would deadlock.
 
-    // Without a UI part, as on a console, signals run on the thread that raises them. Raises "app_start". False: some
-    // part could not be made, and the log tells why; the rest works.
+    // Raises "app_start". Without a UI part, as on a console, signals run on the thread that raises them. Returns false
+    // if some part could not be created; the reason is logged and the other parts work.
     bool app_start(bool createUiPart);
-    // Raises "app_quit", then waits for what runs in the background. Signals that still wait for their time-out never
-    // run, and those that other threads raise from here on go nowhere.
+    // Raises "app_quit", then waits for background work. Delayed signals that are still pending never run, and signals
+    // that other threads raise afterwards are dropped.
     void app_quit();
 
-    // Lets the windows know when the pointer leaves them; takes no message.
+    // Lets the windows detect that the pointer has left them. Never consumes a message.
     BOOL PreTranslateMessage(MSG* message) override;
 
     const DpiInfo& dpi_info() const { return m_dpiInfo; }

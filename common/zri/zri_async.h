@@ -16,13 +16,13 @@ namespace ZRILibrary {
 
 enum AsyncTaskMode { OnUiThread = 1, OnWorkerThread = 2 };
 
-// The task itself may go before its function runs. The thread that made it receives a ZRM_WAKE after each run, so that
-// a loop can look again at what it waits for. What the function throws is logged.
+// The task may be destroyed before its function runs. The thread that created it receives ZRM_WAKE after each run, so
+// that a waiting loop can recheck its condition. Exceptions from the function are logged.
 class AsyncTask final : public SignalBatchBase {
 public:
     AsyncTask(AsyncTaskMode mode, LONG timeOut, std::function<void()> callable);
 
-    // Each start runs the function once. S_FALSE: it will not run, as the application has not started or has quit.
+    // Each call runs the function once. Returns S_FALSE if it will not run because the application is not running.
     LONG start() { return target_window() ? post() : S_FALSE; }
 
     const std::wstring& name() const override;

@@ -46,7 +46,7 @@ LONG SignalBatchBase::deliver()
 {
     if (!m_posted && !m_timeOut && !m_targetWindow && ZRILibrary::is_ui_thread())
         return run();
-    // Only message windows know how to hold a batch back.
+    // Only message windows can delay a batch.
     HWND window = m_timeOut ? nullptr : m_targetWindow;
     if (!window)
         window = ZRILibrary::get_current_thread_message_window();
@@ -65,7 +65,7 @@ void SignalBatch::set_target(void* object, const std::wstring& slotName)
 {
     m_targetObject = object;
     m_targetSlotName = slotName;
-    // Kept with the signal, not with the slot: several signals may reach one slot with arguments of their own.
+    // Stored with the signal, not the slot: several signals may reach one slot, each with its own arguments.
     SignalParamsList arguments = m_argumentSets;
     std::erase(arguments, empty_params());
     if (SignalGraph* const graph = signal_graph())
@@ -95,7 +95,7 @@ bool SignalBatch::has_connected_slot() const
     return has_slot(get_call_graph(m_sender, m_name));
 }
 
-// Of two argument lists with the same types the last one counts here.
+// Of two argument sets with the same types, the last is kept.
 void SignalBatch::set_receiver(void* object)
 {
     for (const SignalParamsPtr& params : SignalParamsList(m_argumentSets))

@@ -4,13 +4,14 @@
 //     zri::signals::emit_signal<int>(this, L"int_value_changed", value); // the slots have run when it returns
 //     zri::signals::post_signal(this, L"show_settings_page");            // they run later, on the UI thread
 //
-// A signal runs the slots that are connected to it, and the sender's own slot of its name. Any thread may raise one:
-// the slots run on the UI thread all the same, and a thread that sends waits for them. So never send while holding a
-// lock that a slot may want; post instead. Once the application has quit, signals of other threads go nowhere.
+// A signal runs the slots connected to it, and the sender's own slot of the same name. Any thread may raise a signal,
+// but the slots run on the UI thread, and a sending thread blocks until they finish. To avoid a deadlock, never send
+// while holding a lock that a slot may need; post instead. After the application has quit, signals from other threads
+// are dropped.
 //
-// The way of a signal: its batch chooses the thread, goes there as a window message (zri_signals_utils.h), follows the
-// sender's connections (zri_signals_graph.h) and calls the slots (zri_signals_batch_utils.h). To write slots see
-// zri_signals_slots.h; to make a class take part, zri_signals_impl.h.
+// How a signal is delivered: its batch selects the thread, is passed there as a window message (zri_signals_utils.h),
+// follows the sender's connections (zri_signals_graph.h) and calls the slots (zri_signals_batch_utils.h). To write
+// slots, see zri_signals_slots.h; to add signals to a class, see zri_signals_impl.h.
 //
 // Results: S_OK when the slots ran (or the signal was queued), S_FALSE when nothing could run, else the first non-zero
 // slot result. For slots that throw, see zri_signals_slots.h.
@@ -29,8 +30,8 @@ namespace zri::signals {
 using SignalBatchPtr = std::unique_ptr<SignalBatchBase>;
 }
 
-// Something that runs on a thread of its choice: a signal, or an asynchronous call. A batch belongs to one thread at a
-// time; what crosses to another thread is a clone.
+// A unit of work that selects the thread it runs on: a signal or an asynchronous call. A batch is not thread-safe;
+// another thread receives a clone.
 class SignalBatchBase {
 public:
     virtual ~SignalBatchBase() = default;
@@ -39,18 +40,18 @@ public:
     LONG send();
     LONG post();
     LONG post_with_time_out(LONG milliseconds);
-    LONG call(); // here and now, whatever the options say
+    LONG call(); // runs immediately on this thread, ignoring the options
 
     HWND target_window() const { return m_targetWindow; }
     void set_target_window(HWND window) { m_targetWindow = window; }
     bool is_posted() const { return m_posted; }
-    // A message window that receives a batch with a time-out holds it back for so many milliseconds.
+    // The message window that receives the batch delays it by this many milliseconds.
     void set_time_out(LONG milliseconds) { m_timeOut = milliseconds; }
     LONG take_time_out() { return std::exchange(m_timeOut, 0); }
 
     virtual const std::wstring& name() const = 0; // for the log
     virtual void* sender() const { return nullptr; }
-    // A window has received the batch for its object, which stands in for a missing sender.
+    // Called by the window that receives the batch. Its object becomes the sender if the batch has none.
     virtual void set_receiver([[maybe_unused]] void* object) {}
 
 protected:
@@ -73,10 +74,10 @@ private:
 class SignalBatch final : public SignalBatchBase {
 public:
     SignalBatch(void* sender, std::wstring name) : m_name(std::move(name)), m_sender(sender) {}
-    // Raised by the object of the window that receives it.
+    // The sender is the object of the receiving window.
     SignalBatch(HWND window, std::wstring name) : SignalBatchBase(window), m_name(std::move(name)) {}
 
-    // Offers one more list of arguments; a slot is called with the one that has its own types. Slots without parameters
+    // Adds an argument set. A slot is called with the set that matches its parameter types. Slots without parameters
     // are always called.
     template <class... Args>
     SignalBatch& add_param(const Args&... arguments)
@@ -85,15 +86,15 @@ public:
             m_argumentSets.push_back(make_params<Args...>(arguments...));
         return *this;
     }
-    void add_param_set(SignalParamsPtr params); // in place of those with the same types
+    void add_param_set(SignalParamsPtr params); // replaces a set with the same types
 
-    // Connects the sender's signal to a slot, or to a further signal, for as long as both objects live. The arguments
-    // that the batch has are kept with the sender's signal: whenever it is raised, they replace its own.
+    // Connects the sender's signal to a slot or another signal, until either object is destroyed. The batch's arguments
+    // are stored with the signal and replace the arguments passed when it is raised.
     void set_target(void* object, const std::wstring& slotName);
     void set_signal_options(bool post, bool send, LONG timeOut); // of the sender's signal; connect it first
-    void set_target_options(bool post, bool send, LONG timeOut); // of what set_target named
+    void set_target_options(bool post, bool send, LONG timeOut); // of the target given to set_target
 
-    bool signal_exists() const; // somebody has connected it or set its options
+    bool signal_exists() const; // true if it is connected or has options
     bool has_connected_slot() const;
 
     const std::wstring& name() const override { return m_name; }
@@ -112,15 +113,15 @@ private:
     SignalParamsList m_argumentSets{empty_params()};
     void* m_targetObject = nullptr;
     std::wstring m_targetSlotName;
-    // What the signal reached when it was raised, and the newest object then: a later one may have the address of one
-    // that has gone.
+    // The call graph and the newest object at the time the signal was raised. Newer objects are skipped, because one
+    // may reuse the address of a destroyed object.
     std::shared_ptr<const CallGraph> m_callGraph;
     uint64_t m_newestObject = 0;
 };
 
 namespace zri::signals {
 
-// How a connected signal asks to travel. Who raises it chooses between send and post.
+// Returns the delivery options of a connected signal. The caller then chooses between send and post.
 SignalOptions get_signal_options(void* object, const std::wstring& signalName);
 
 template <class... Args>

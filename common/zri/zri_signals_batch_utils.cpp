@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    // True ends the whole walk.
+    // Returns true to stop the whole traversal.
     bool Call(const CallGraph& signal, SignalParamsList argumentSets, bool isTarget)
     {
         const auto& [name, object, post, send, timeOut, disabled] = signal.options;
@@ -103,7 +103,7 @@ private:
         return false;
     }
 
-    // Whether there was a slot. Its answer is the walk's result, for now.
+    // Returns whether a slot was found, and stores its result as the current result of the traversal.
     bool CallSlots(void* object, const std::wstring& name, const SignalParamsList& argumentSets)
     {
         bool called = false;

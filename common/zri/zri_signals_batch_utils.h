@@ -6,12 +6,12 @@
 
 CallGraph get_call_graph(void* object, const std::wstring& signalName);
 
-// Calls the slots of the graph in order, the signal's own first, with the argument sets that fit them, until one
-// answers something other than 0. Arguments that are kept for a signal replace those of the same types for it and for
-// everything below it. A connected signal with the option "post" is posted as a signal of its own. Objects newer than
-// the given one are passed over: the signal was not meant for them.
+// Calls the slots of the graph in order, the signal's own first, with the matching argument sets, until one returns
+// non-zero. Arguments stored with a signal replace those of the same types, for it and everything below it. A connected
+// signal with the option "post" is posted separately. Objects newer than the given one are skipped: they did not exist
+// when the signal was raised.
 //
-// Answers S_FALSE when the signal is disabled, else what the last slot answered, or 0 when the last signal had none.
+// Returns S_FALSE if the signal is disabled; otherwise the last slot's result, or 0 if the last signal had no slot.
 LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject);
 
 bool has_slot(const CallGraph& callGraph);

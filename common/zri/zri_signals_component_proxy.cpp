@@ -10,8 +10,8 @@
 
 namespace {
 
-// The components hold no state of their own: an object that takes part in signals may outlive them, so what they give
-// out lives as long as the process.
+// The components hold no state themselves. Objects that use signals may outlive them, so the shared objects that they
+// return are never destroyed.
 template <class T>
 T* GetProcessObject()
 {
@@ -52,8 +52,8 @@ static const ComponentRegistration graphRegistration(SignalGraphComponentId,
 
 namespace {
 
-// Looks its instance up when somebody needs it, and again once that instance has gone. An instance that is not
-// configured is not looked for twice.
+// Looks up its instance on demand, and again after that instance was destroyed. An instance that is not configured is
+// looked up only once.
 template <class Interface>
 class ComponentProxy final : public IWeakReferenceListener {
 public:
@@ -68,7 +68,7 @@ public:
         return m_absent ? nullptr : Acquire();
     }
 
-    // It lives as long as the process, whoever refers to it.
+    // Not reference-counted: it lives until the process exits.
     uint32_t AddRef() override { return 0; }
     uint32_t Release() override { return 0; }
     HRESULT QueryInterface(REFIID, void**) override { return E_NOINTERFACE; }
@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    // The lock is never held while a component is called: this reference keeps the instance from going meanwhile.
+    // The lock is never held while a component is called. A local reference keeps the instance alive meanwhile.
     Shared* Acquire()
     {
         try {

@@ -30,7 +30,7 @@ protected:
     ~ISignalGraph() = default;
 };
 
-// Null while the components library does not run, or for good when its configuration has no such instance: whoever asks
-// does nothing then. What they answer stays valid until the process ends. Any thread.
+// Both return null while the components library is not running, and permanently if its configuration has no such
+// instance; callers then do nothing. A non-null result stays valid until the process exits. Thread-safe.
 SignalSlotHolder* signal_slot_holder();
 SignalGraph* signal_graph();

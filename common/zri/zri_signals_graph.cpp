@@ -123,10 +123,10 @@ void SignalGraph::copy_object(void* from, void* to)
             copy.options.disabled = false;
         }
         replaced.insert(replaced.end(), copy.arguments.begin(), copy.arguments.end());
-        for (const SignalParamsPtr& params : original->arguments) // of several with the same types the last one stays
+        for (const SignalParamsPtr& params : original->arguments) // of sets with the same types the last is kept
             replace_same_types(copy.arguments, {params});
     }
-    // All the targets first: they keep the order of connection.
+    // Copy all targets first, to preserve the order of connection.
     for (Vertex* original : originals)
         for (Vertex* target : original->targets)
             Connect(twin(original), twin(target));

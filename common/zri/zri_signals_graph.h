@@ -1,11 +1,11 @@
 #pragma once
-// Which signal reaches which slot.
+// The graph of connections between signals and slots.
 //
-// A vertex is a named signal or slot of one object; what has connections of its own is raised, what has none is called,
-// and one vertex may do both. Objects are known by their address alone and never touched. Any thread may call.
+// A vertex is a named signal or slot of one object. A vertex with outgoing connections is raised, one without is
+// called, and one vertex may act as both. Objects are identified by address and never dereferenced. Thread-safe.
 //
-// A signal keeps arguments of its connections. They may own the last reference to something that has connections
-// itself, so they are never released under the lock.
+// A signal stores the arguments of its connections. They may own the last reference to an object that has connections
+// itself, so they are never released while the lock is held.
 
 #include "common/zri/zri_signals_params.h"
 
@@ -16,7 +16,7 @@
 #include <unordered_set>
 #include <vector>
 
-// How a signal travels; layouts set it with their connections.
+// How a signal is delivered. Layouts set these options with their connections.
 struct SignalOptions {
     std::wstring name;
     void* target = nullptr;
@@ -30,29 +30,29 @@ struct SignalOptions {
 struct CallGraph {
     SignalOptions options;
     std::vector<CallGraph> targets;
-    SignalParamsList arguments{}; // kept for the signal
+    SignalParamsList arguments{}; // stored with the signal
 };
 
 class SignalGraph {
 public:
-    // Connecting again changes nothing but the arguments, and nothing connects to itself. The signal keeps the
-    // arguments, in place of those with the same types.
+    // Connecting again only updates the arguments; connecting a vertex to itself is ignored. The arguments are stored
+    // with the signal and replace those of the same types.
     void connect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName,
                  const SignalParamsList& arguments = {});
     void disconnect(void* source, const std::wstring& signalName, void* target, const std::wstring& targetName);
 
-    // False, with a warning, when there is no such signal.
+    // Logs a warning and returns false if there is no such signal.
     bool set_signal_options(void* object, const std::wstring& name, bool post, bool send, LONG timeOut);
     bool set_signal_disabled(void* object, const std::wstring& name, bool disabled);
 
     bool signal_exists(void* object, const std::wstring& name) const;
     bool remove_object(void* object); // with all its connections
-    // Gives `to` the connections and arguments of `from`; connections inside `from` are made inside `to`.
+    // Copies the connections and arguments of `from` to `to`; connections within `from` become connections within `to`.
     void copy_object(void* from, void* to);
-    void replace_object(void* from, void* to); // the same, without what `to` had
+    void replace_object(void* from, void* to); // the same, but first removes those of `to`
     void clear();
 
-    // A connection that leads back into its own path ends there. A signal that nobody has connected reaches nothing.
+    // Cycles are cut where a connection leads back into its own path. An unconnected signal has no targets.
     CallGraph call_graph(void* object, const std::wstring& name) const;
     SignalOptions signal_options(void* object, const std::wstring& name) const;
 

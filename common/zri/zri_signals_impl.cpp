@@ -12,7 +12,7 @@
 
 namespace {
 
-// The slot tables of all classes. They outlast the holder, which may be cleared and filled again.
+// The slot tables of all classes. They outlive the holder, which may be cleared and filled again.
 class ClassSlotRegistry {
 public:
     void Add(const std::wstring& className, const std::vector<SlotHandle>& slots)
@@ -40,7 +40,7 @@ ClassSlotRegistry& class_slot_registry()
     return *registry;
 }
 
-// Classes of two modules may have one name.
+// Classes in two modules may have the same name.
 std::wstring GetQualifiedName(const std::wstring& className)
 {
     static NeverDestroyed<const std::wstring> moduleName(GetModuleName(GetCurrentModule()));
@@ -135,8 +135,8 @@ std::wstring object_class_name(void* object)
 
 void handle_method_error(void* object, const HRES& error) noexcept
 {
-    // The report runs a slot of the object too; should that fail, reporting it would go on without end. Other objects
-    // may fail and report while a message box is open.
+    // Reporting calls another slot of the object; if that fails too, reporting it would recurse forever. Other objects
+    // may still fail and report while a message box is open.
     static thread_local std::vector<void*> reporting;
     try {
         if (std::ranges::find(reporting, object) != reporting.end())

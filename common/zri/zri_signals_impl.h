@@ -1,14 +1,14 @@
 #pragma once
-// Taking part in signals.
+// Adding signals and slots to a class.
 //
 //     class CZriSlider : public ZRILibrary::ZriControl {
 //         ...
-//         SignalObject m_signalObject{this, L"CZriSlider"}; // the last member: the slots go before anything else does
+//         SignalObject m_signalObject{this, L"CZriSlider"}; // last member, so the slots are removed first
 //     };
 //
-// Each class of a participant has such a record and so adds its own slots to those of its bases; of two with one name
-// and the same argument types the base's is called. The object is known by its address, so all these classes must begin
-// at the same one: derive from the participating class first.
+// Each class in the hierarchy has its own SignalObject, which adds its slots to those of its bases. If two slots have
+// the same name and argument types, the base's is called. The object is identified by its address, so all these classes
+// must start at the same address: make the base that has signals the first base.
 
 #include "common/zri/zri_signals_slots.h"
 
@@ -34,7 +34,7 @@ public:
 class SignalObject {
 public:
     SignalObject(void* object, const std::wstring& className);
-    ~SignalObject(); // the object takes no part in signals any more
+    ~SignalObject(); // unregisters the object from the signal system
     SignalObject(const SignalObject&) = delete;
     SignalObject& operator=(const SignalObject&) = delete;
 
@@ -45,7 +45,7 @@ private:
     void* m_object;
 };
 
-// For what only raises signals, as items do: its connections and their arguments go with it.
+// For objects that only raise signals, such as items. The destructor removes their connections and stored arguments.
 class SignalObjectGuard {
 public:
     explicit SignalObjectGuard(void* object) : m_object(object) {}
@@ -53,7 +53,7 @@ public:
     SignalObjectGuard(const SignalObjectGuard&) = delete;
     SignalObjectGuard& operator=(const SignalObjectGuard&) = delete;
 
-    // The object loses its connections now, and is to raise no signals any more.
+    // Removes the object's connections now. The object must not raise signals afterwards.
     void detach() noexcept;
     bool is_attached() const { return m_object; }
     void* object() const { return m_object; } // null once detached
@@ -64,16 +64,16 @@ private:
 
 namespace zri::signals {
 
-void forget_object(void* object); // its connections and their arguments go
-void detach_object(void* object); // and its slots
+void forget_object(void* object); // removes its connections and their arguments
+void detach_object(void* object); // also removes its slots
 
 void copy_object_signals(void* from, void* to);    // connections with their arguments
-void replace_object_signals(void* from, void* to); // the same, without what `to` had
+void replace_object_signals(void* from, void* to); // the same, but first removes those of `to`
 void clear_all_signals();
 
-std::wstring object_class_name(void* object); // the most derived class; empty for a stranger
+std::wstring object_class_name(void* object); // the most derived class; empty if not registered
 
 } // namespace zri::signals
 
-// Raises "show_error_message_box" from the object whose slot failed. An error of that report is only logged.
+// Raises "show_error_message_box" from the object whose slot failed. An error during that report is only logged.
 void handle_method_error(void* object, const HRES& error) noexcept;

@@ -1,11 +1,11 @@
 #pragma once
 // The arguments of a signal.
 //
-// A signal carries one argument set for each list of argument types that it offers, and calls a slot with the set of
-// the slot's own types. A set never changes once it is made: threads, batches and stored connections share it.
+// A signal carries one argument set for each list of argument types that it supports, and calls a slot with the set of
+// the slot's own types. Sets are immutable, because threads, batches and stored connections share them.
 //
-// Most types travel in a node "params" with a child "param_0", "param_1" ... for each argument. Types that have no node
-// form make their set hold the values themselves. To let signals carry a further type, give it an ArgumentType.
+// Most types are stored in a node "params" with a child "param_0", "param_1" ... for each argument. If a type has no
+// node form, the set holds the values directly. To support another type, specialise ArgumentType for it.
 
 #include "general/datalayer/hvnodeptr.h"
 
@@ -18,7 +18,7 @@ namespace ZRILibrary {
 struct ZRItem;
 }
 
-// The name of an argument type, as signature ids and traces have it, and its node form if it has one.
+// The name of an argument type, as used in signature ids and traces, and its node form if it has one.
 template <class T>
 struct ArgumentType;
 
@@ -101,7 +101,7 @@ struct ArgumentType<std::vector<std::wstring>> {
 template <class... Args>
 constexpr bool HaveNodeForm = (requires { &ArgumentType<Args>::Write; } && ...);
 
-// The same for the same argument types, and different for others.
+// A hash that identifies a list of argument types.
 template <class... Args>
 constexpr uint32_t params_signature_hash()
 {
@@ -135,7 +135,7 @@ private:
 using SignalParamsPtr = std::shared_ptr<const ISignalParams>;
 using SignalParamsList = std::vector<SignalParamsPtr>;
 
-// Appends the new sets; those that the list had with the same argument types go.
+// Appends the new sets and removes existing sets with the same argument types.
 void replace_same_types(SignalParamsList& list, const SignalParamsList& newSets);
 
 class NodeSignalParams final : public ISignalParams {
@@ -193,7 +193,7 @@ SignalParamsPtr make_params(const Args&... arguments)
         return std::make_shared<ValueSignalParams<Args...>>(arguments...);
 }
 
-// The set of a signal without arguments, which every signal offers beside its own.
+// The empty argument set, which every signal carries in addition to its own sets.
 const SignalParamsPtr& empty_params();
 
 // The arguments of a set that has the signature of Args.

@@ -21,7 +21,7 @@
 
 #include <functional>
 
-// Knows its name, its argument types and its method; the object comes with each call. Never changes: any thread.
+// A slot's name, argument types and method; the object is passed with each call. Immutable, and so thread-safe.
 class ISlot {
 public:
     virtual ~ISlot() = default;
@@ -31,8 +31,9 @@ public:
     const std::wstring& name() const { return m_name; }
     uint32_t signature_id() const { return m_signatureId; }
 
-    // E_FAIL for arguments of other types. 0, without a call, for an object that takes no part in signals (any more).
-    // Windows and controls are called and destroyed on the UI thread only, so none goes while its slot runs elsewhere.
+    // Returns E_FAIL if the argument types do not match, and 0 without calling if the object is not registered. Windows
+    // and controls are called and destroyed only on the UI thread, so none is destroyed while another thread runs its
+    // slot.
     LONG call_with_params_from(void* object, const ISignalParams* params) const;
 
 protected:
@@ -95,8 +96,8 @@ private:
     }
 };
 
-// A line of a slot table. It becomes a slot when the class of the objects is known: the class in the method's type may
-// be a base that starts at another address.
+// An entry of a slot table. It becomes a slot once the objects' class is known, because the class in the method's type
+// may be a base at a different address.
 template <auto Method>
 class SlotDescriptor {
 public:
@@ -125,7 +126,7 @@ constexpr SlotDescriptor<Method> make_slot(const wchar_t* name)
     return SlotDescriptor<Method>(name);
 }
 
-// Picks the method with these parameters out of several of one name.
+// Selects the overload with these parameters.
 template <class... Parameters>
 struct Overload {
     template <class X, class R>

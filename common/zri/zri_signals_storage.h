@@ -1,7 +1,7 @@
 #pragma once
-// Who takes part in signals, and which slots an object has: through its classes and on its own.
+// The registry of the objects that use signals, and of their slots, both per class and per object.
 //
-// Objects are known by their address alone and never touched. Any thread may call.
+// Objects are identified by address and never dereferenced. Thread-safe.
 
 #include "common/zri/zri_signals_slots.h"
 
@@ -10,28 +10,28 @@
 
 class SignalSlotHolder {
 public:
-    // The slots of a class; nothing changes when the class is known.
+    // Registers the slots of a class. Does nothing if the class is already registered.
     void register_class(const std::wstring& className, const std::vector<SlotHandle>& slots);
     bool has_class(const std::wstring& className) const;
 
-    // Base classes come first: a slot is looked for in the order of registration.
+    // Register base classes first: slots are searched in the order of registration.
     void register_object(void* object, const std::wstring& className);
-    bool add_object_slot(void* object, SlotHandle slot); // found before the slots of the classes
+    bool add_object_slot(void* object, SlotHandle slot); // takes precedence over class slots
     bool remove_object(void* object);                    // its classes and slots
-    bool is_object_alive(void* object) const;            // it has a class or a slot of its own
-    std::wstring class_name(void* object) const;         // the most derived one; empty for a stranger
+    bool is_object_alive(void* object) const;            // true if it has a class or its own slot
+    std::wstring class_name(void* object) const;         // the most derived class; empty if not registered
 
-    // Counts every object that ever took part.
+    // Returns the serial number of the most recently registered object.
     uint64_t newest_object() const;
-    // The object has the address of another one that has gone.
+    // Returns true if the object was registered after `newestObject`; it may have the address of a destroyed object.
     bool is_newer(void* object, uint64_t newestObject) const;
 
-    // None for an object that is newer than the given one.
+    // Returns null if the object is newer than `newestObject`.
     SlotHandle find_slot(void* object, const std::wstring& name, uint32_t signatureId, uint64_t newestObject) const;
-    bool has_slot(void* object, const std::wstring& name) const; // with whatever arguments
+    bool has_slot(void* object, const std::wstring& name) const; // with any argument types
 
     void clear();
-    bool is_empty() const; // no object; classes stay
+    bool is_empty() const; // true if no object is registered; classes do not count
 
 private:
     using Slots = std::unordered_multimap<std::wstring, SlotHandle>; // by name; once for each list of argument types

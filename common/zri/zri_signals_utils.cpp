@@ -23,7 +23,7 @@ LONG hand_to_window(SignalBatchPtr batch, HWND window)
                                            : TrySendMessage(window, WM_ZRI_SIGNAL, 0, lParam, &result);
     if (!handed)
         return S_FALSE;
-    (void)batch.release(); // it belongs to the receiver, who may be done with it already
+    (void)batch.release(); // the receiver owns it, and may already have destroyed it
     return LONG(result);
 }
 

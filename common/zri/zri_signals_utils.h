@@ -1,27 +1,27 @@
 #pragma once
-// Batches on their way between threads. A batch travels as the lParam of WM_ZRI_SIGNAL and belongs to whoever received
-// the message.
+// Passing batches between threads. A batch is the lParam of WM_ZRI_SIGNAL, and the receiver of the message owns it.
 
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_signals_batch.h"
 
 namespace zri::signals {
 
-// The batch of a received message; empty when it carries none.
+// Takes ownership of the batch in a received message; null if there is none.
 SignalBatchPtr adopt_signal(LPARAM lParam);
 
-// Hands the batch to the thread of a window: posted when the batch says so, else sent, which waits and answers what the
-// receiver answers. A batch that cannot be delivered is released, now or when the window goes, and never runs: S_FALSE.
+// Passes the batch to the window's thread. Posts it if the batch's options say so; otherwise sends it, waits, and
+// returns the receiver's result. A batch that cannot be delivered never runs and is released, either now (the result is
+// S_FALSE) or when the window is destroyed.
 LONG hand_to_window(SignalBatchPtr batch, HWND window);
 
-// Runs the batch on this thread and releases it. Nothing escapes: a failure is logged and is the result, S_FALSE for an
-// exception that is no HRX.
+// Runs the batch on this thread and releases it. Never throws: an exception is logged and becomes the result, S_FALSE
+// if it is not an HRX.
 LONG CallSignal(SignalBatchPtr batch);
 
-// WM_ZRI_SIGNAL of a window that has an object of its own; answers the message's result.
+// Handles WM_ZRI_SIGNAL for a window that has its own object. Returns the message's result.
 LONG ProcessZriSignalBatchMessage(LPARAM lParam, void* object);
 
-// Whether a batch waits in this thread's queue; it stays there.
+// Returns whether a batch is pending in this thread's queue, without removing it.
 bool is_signal_pending();
 
 } // namespace zri::signals

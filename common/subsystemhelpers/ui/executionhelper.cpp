@@ -32,7 +32,7 @@ std::wstring GetInstalledBrowserCommand()
     const std::wstring command = ReadRegistryString(browsers + L"\\" + browser + L"\\shell\\open\\command", L"");
     if (command.empty() || command.starts_with(L'"'))
         return command;
-    return L"\"" + command + L"\""; // these commands are a path alone, which may have blanks
+    return L"\"" + command + L"\""; // these commands are a bare path, which may contain spaces
 }
 
 } // namespace
@@ -52,7 +52,7 @@ void ExecutionHelper::OpenUrl(const std::wstring& url)
     LOG(DBG, L"params: " << parameters);
     const HRES opened = ShellExecuteW(L"open", program.c_str(), parameters.c_str());
     if (opened.GetCode() == HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND))
-        ThrowHR(HRESULT_FROM_WIN32(ERROR_NO_ASSOCIATION)); // the browser is missing, not what it should open
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_NO_ASSOCIATION)); // the missing file is the browser, not the target
     opened.ThrowIfFailed();
 }
 

@@ -6,16 +6,16 @@
 
 namespace ExecutionHelper {
 
-// The address may come from anywhere: it can neither add an argument to the browser's command line nor be one itself.
+// Safe for untrusted URLs: the URL can neither add an argument to the browser's command line nor act as an option.
 void OpenUrl(const std::wstring& url);
 
 void ShellExec(const std::wstring& path, const std::wstring& verb);
 
-// The command line of the browser for this kind of address: the user's choice, else the first browser installed. Empty
-// when the choice is empty.
+// Returns the command line of the user's browser for this kind of URL, or else of the first installed browser. Returns
+// an empty string if the user's setting is empty.
 std::wstring GetDefaultBrowserCommand(const std::wstring& url);
 
-// The program, with its quotes when it has any, and what follows it.
+// Returns the program (with its quotes, if any) and the rest of the command line.
 std::pair<std::wstring, std::wstring> SplitCommandLine(const std::wstring& commandLine);
 
 } // namespace ExecutionHelper

@@ -1,9 +1,9 @@
 #pragma once
-// The message loops of the program's threads, and what the library keeps for a thread.
+// The message loops of the program's threads, and the library's per-thread state.
 //
-// A window sees messages before they are dispatched by adding a filter to the loop of the thread that made it. Loops,
-// filters and idle handlers are used on their own thread only. Before init_app_module and after term_app_module all of
-// this answers FALSE or null and changes nothing.
+// A window sees messages before they are dispatched by adding a filter to the loop of the thread that created it.
+// Loops, filters and idle handlers are used on their own thread only. Before init_app_module and after term_app_module
+// all functions do nothing and return FALSE or null.
 
 #include "platform/messageloop.h"
 
@@ -16,17 +16,17 @@ void term_app_module();
 bool message_loop_registry_ready();
 Module* get_resource_instance(); // the module that is searched for the program's own resources
 
-// The loop stays its maker's. Unregistering it drops its filters and idle handlers.
+// The caller keeps ownership of the loop. Unregistering it removes its filters and idle handlers.
 BOOL register_message_loop(CMessageLoop* loop);
 BOOL unregister_message_loop();
 CMessageLoop* get_message_loop(DWORD thread);
 
 BOOL add_message_filter(CMessageFilter* filter, DWORD thread);
 BOOL remove_message_filter(CMessageFilter* filter, DWORD thread);
-bool remove_message_filters(DWORD thread); // whether there were any
+bool remove_message_filters(DWORD thread); // returns whether there were any
 bool remove_idle_handlers(DWORD thread);
 
-// For the UI thread, after the application has quit: all connections and slots go, and what the thread has cached.
+// Call on the UI thread after the application has quit. Releases all connections, all slots and the thread's caches.
 void release_thread_caches();
 
 } // namespace ZRILibrary

@@ -13,7 +13,7 @@ using zri::signals::SignalBatchPtr;
 
 namespace {
 
-// By the id of the thread timer, which no other timer of the process has.
+// Keyed by timer id, which is unique in the process.
 class DelayedSignals {
 public:
     bool add_time_out_signal(UINT_PTR timer, SignalBatchPtr batch)
@@ -31,7 +31,7 @@ public:
 
     void Clear()
     {
-        std::map<UINT_PTR, SignalBatchPtr> released; // after the lock: batches may hold anything
+        std::map<UINT_PTR, SignalBatchPtr> released; // released after the lock: batches may own anything
         std::lock_guard lock(m_lock);
         released.swap(m_batches);
     }
@@ -56,7 +56,7 @@ void SignalTimeOutProc(HWND, UINT, UINT_PTR timer, DWORD)
         LOG(WARN, L"ZRI: posted with timeout signal not found (eventId: " << timer << L")");
         return;
     }
-    // Comes back when the thread has no message window any more: the application quits.
+    // If the application is quitting and the thread has no message window, the batch is returned and dropped.
     ForwardSignal(std::move(batch), ZRILibrary::get_current_thread_message_window());
 }
 

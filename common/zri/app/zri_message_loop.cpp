@@ -21,7 +21,7 @@ int run_message_loop(const std::function<bool(const MSG&)>& message_test, const 
         if (message_test(message))
             break;
     }
-    // It may have taken the message that a loop around it waits for.
+    // This loop may have consumed the message that an enclosing loop is waiting for.
     PostMessageW(nullptr, WM_ZRI_MESSAGE, 0, ZRM_WAKE);
     return int(message.wParam);
 }

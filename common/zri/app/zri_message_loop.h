@@ -1,5 +1,5 @@
 #pragma once
-// Loops within the thread's main loop: code that waits for something keeps its thread alive meanwhile.
+// Nested message loops, which keep a thread responsive while it waits.
 
 #include "platform/messages.h"
 
@@ -9,22 +9,22 @@
 
 namespace ZRILibrary {
 
-// Runs the thread's messages, with the filters and idle handlers of its registered loop. Ends before a message when
-// `stop_test` answers true, and after one that `message_test` accepts. WM_QUIT ends it too, and the loops around it.
-// Answers the wParam of the last message.
+// Processes the thread's messages, with the filters and idle handlers of its registered loop. Exits before a message if
+// `stop_test` returns true, and after a message for which `message_test` returns true. WM_QUIT exits this loop and the
+// enclosing ones. Returns the wParam of the last message.
 int run_message_loop(const std::function<bool(const MSG&)>& message_test, const std::function<bool()>& stop_test);
 
-// Runs the signals that wait in this thread's queue, with all other messages meanwhile. Returns at once when none does.
+// Processes messages until no signal is pending in this thread's queue. Returns immediately if none is.
 void pump_pending_signal_batches();
 
-// Runs what other threads have sent to this thread's windows, and takes nothing that was posted.
+// Processes the messages that other threads have sent to this thread's windows. Posted messages stay in the queue.
 void answer_sent_messages();
 
-// Waits for the end of something on another thread, which may be waiting for this one meanwhile.
+// Waits for work on another thread, and processes sent messages meanwhile so that the two threads cannot deadlock.
 template <class Result>
 void wait_answering(const std::future<Result>& end)
 {
-    // No message tells of the end: a loop within a handler could take it away.
+    // Poll instead of waiting for a completion message: a nested loop in a handler could consume that message.
     while (end.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
         answer_sent_messages();
 }

@@ -20,7 +20,7 @@ bool ThreadController::start(zri::signals::SignalBatchPtr batch)
     if (m_stopping)
         return false;
     std::packaged_task<LONG()> run([batch = std::move(batch)]() mutable {
-        const zri::signals::SignalBatchPtr released = std::move(batch); // before anybody hears of the end
+        const zri::signals::SignalBatchPtr released = std::move(batch); // released before completion is reported
         return released->call();
     });
     Worker& worker = m_workers.emplace_back();

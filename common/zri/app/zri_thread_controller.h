@@ -1,6 +1,6 @@
 #pragma once
-// Runs each signal on a thread of its own. All operations belong to the one thread that owns the controller; each
-// worker that ends tells the controller's window, by WM_ZRI_MESSAGE with ZRM_WORKER_FINISHED.
+// Runs each signal on its own worker thread. Only the thread that owns the controller may call it. A finished worker
+// notifies the controller's window by WM_ZRI_MESSAGE with ZRM_WORKER_FINISHED.
 
 #include "common/zri/zri_signals_batch.h"
 
@@ -13,14 +13,14 @@ namespace ZRILibrary {
 class ThreadController {
 public:
     explicit ThreadController(HWND window) : m_window(window) {}
-    ~ThreadController(); // waits for workers that are left
+    ~ThreadController(); // waits for the remaining workers
     ThreadController(const ThreadController&) = delete;
     ThreadController& operator=(const ThreadController&) = delete;
 
-    // False: the signal will not run.
+    // Returns false if the signal will not run.
     bool start(zri::signals::SignalBatchPtr batch);
     void remove_finished();
-    // Starts no more and waits for the rest. Workers may send to windows of this thread meanwhile.
+    // Stops accepting signals and waits for the running workers. They may send to this thread's windows meanwhile.
     void wait_all();
     size_t count() const { return m_workers.size(); }
 

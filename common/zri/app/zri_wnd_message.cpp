@@ -14,7 +14,7 @@ constexpr UINT HoverPeriod = 200;
 
 struct HoverCheck {
     POINT cursor;
-    bool outside = true; // of all the library's windows
+    bool outside = true; // the pointer is outside all of the library's windows
 };
 
 BOOL CheckHover(HWND window, LPARAM parameter)
@@ -35,7 +35,7 @@ BOOL CheckHover(HWND window, LPARAM parameter)
     return TRUE;
 }
 
-// To the root windows that the focused window lies in.
+// Notifies the root windows that contain the focused window.
 BOOL TellFocus(HWND window, LPARAM parameter)
 {
     const HWND focused = reinterpret_cast<HWND>(parameter);

@@ -1,6 +1,6 @@
 #pragma once
-// The UI thread's message window. Signals of other threads run here. It also tells the windows of its thread that the
-// pointer has left them, and which of them has the keyboard.
+// The UI thread's message window. Signals from other threads run here. It also notifies the thread's windows when the
+// pointer leaves them and when the keyboard focus changes.
 
 #include "common/zri/app/zri_wnd_message_base.h"
 
@@ -13,7 +13,7 @@ public:
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                               DWORD map) override;
 
-    // Looks after the pointer for as long as it moves over the library's windows.
+    // Starts the timer that tracks the pointer while it is over the library's windows.
     void StartHoverTimer();
 
 protected:
@@ -22,7 +22,7 @@ protected:
 private:
     void OnTimer(UINT_PTR timer);
 
-    UINT_PTR m_hoverTimer = 0; // 0 while it does not run
+    UINT_PTR m_hoverTimer = 0; // 0 while the timer is stopped
     POINT m_lastCursor{};
 };
 

@@ -30,7 +30,7 @@ BOOL CWndMessageBackgroundThread::ProcessWindowMessage(HWND window, UINT message
     return handlers.Handled() || CWndMessageBase::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
-// Nobody waits for the signal's own answer.
+// Does not wait for the signal's result.
 LONG CWndMessageBackgroundThread::CallSignal(zri::signals::SignalBatchPtr batch)
 {
     return m_workers.start(std::move(batch)) ? S_OK : S_FALSE;

@@ -1,6 +1,6 @@
 #pragma once
-// The background message thread. It owns a message window; every signal that is to run there runs on a worker thread of
-// its own, so one that takes long holds up nobody.
+// The background message thread. It owns a message window and runs each signal sent there on a separate worker thread,
+// so that a slow signal does not block the others.
 
 #include "common/zri/app/zri_thread_controller.h"
 #include "common/zri/app/zri_wnd_message_base.h"
@@ -9,8 +9,8 @@ namespace ZRILibrary {
 
 class CWndMessageBackgroundThread final : public CWndMessageBase {
 public:
-    // The thread's body, until the window is sent ZRM_QUIT. Sets `started` to the window, or to null when there is
-    // none. Answers the exit code.
+    // The thread function; runs until the window receives ZRM_QUIT. Sets `started` to the window, or to null if it
+    // could not be created. Returns the exit code.
     static int gui_worker_thread_proc(std::promise<HWND> started);
 
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,

@@ -1,6 +1,6 @@
 #pragma once
-// What the message windows of the UI thread and of the background thread have in common: signals that arrive there are
-// held back for their time-out, handed on to the window they are meant for, or run.
+// The base of the message windows of the UI thread and the background thread. An arriving signal is delayed by its
+// time-out, forwarded to its target window, or run.
 
 #include "common/zri/zri_signals_batch.h"
 #include "platform/windowimpl.h"
@@ -13,7 +13,7 @@ public:
                               DWORD map) override;
 
 protected:
-    // Runs a signal that is to be run here; its answer goes to the thread that sent it.
+    // Runs a signal that is addressed to this window. The result is returned to the sending thread.
     virtual LONG CallSignal(zri::signals::SignalBatchPtr batch) = 0;
 
 private:

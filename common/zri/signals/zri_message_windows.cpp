@@ -11,7 +11,7 @@ namespace {
 
 struct MessageWindow {
     std::atomic<HWND> window{nullptr};
-    std::atomic<DWORD> thread{0}; // stays when the window goes
+    std::atomic<DWORD> thread{0}; // kept after the window is destroyed
 
     void Set(HWND newWindow)
     {

@@ -3,8 +3,8 @@
 
 #include "platform/messages.h"
 
-constexpr UINT WM_ZRI_SIGNAL = WM_USER + 500; // lParam: a signal batch that belongs to the receiver; answers its result
-// Questions to a window; not 0 is yes.
+constexpr UINT WM_ZRI_SIGNAL = WM_USER + 500; // lParam: a signal batch, owned by the receiver; returns its result
+// Queries to a window; a non-zero result means yes.
 constexpr UINT WM_ZRI_QUERY_MESSAGE_WINDOW = WM_USER + 501;
 constexpr UINT WM_ZRI_QUERY_POPUP = WM_USER + 502;
 constexpr UINT WM_ZRI_QUERY_MODAL_DIALOG = WM_USER + 503;
@@ -20,15 +20,15 @@ constexpr UINT WM_ZRI_UPDATE_POPUP = WM_USER + 512;
 constexpr UINT WM_ZRI_FRAME_CHANGED = WM_USER + 513;
 constexpr UINT WM_ZRI_HOVER_CHECK = WM_USER + 514;
 constexpr UINT WM_ZRI_POST_QUIT = WM_USER + 516; // wParam: the exit code
-constexpr UINT WM_ZRI_MESSAGE = WM_USER + 517;   // lParam: a code that the receiving window knows
+constexpr UINT WM_ZRI_MESSAGE = WM_USER + 517;   // lParam: one of the ZRM_* codes
 
-// The codes of the windows and loops that belong to no control.
-constexpr LPARAM ZRM_WAKE = 0;              // to a thread: its loop looks again at what it waits for
+// Codes for message windows and message loops.
+constexpr LPARAM ZRM_WAKE = 0;              // to a thread: its loop rechecks its exit condition
 constexpr LPARAM ZRM_BACKGROUND_WINDOW = 1; // wParam: the background thread's message window
 constexpr LPARAM ZRM_WORKER_FINISHED = 4;
 constexpr LPARAM ZRM_QUIT = 6; // ends the background thread; wParam: the exit code
 
-// The codes of the windows of controls.
+// Codes for the windows of controls.
 constexpr LPARAM ZRM_RESTORE_FOCUS = 2;     // to a root window: returns 1 when its focus item has a window to focus
 constexpr LPARAM ZRM_CLEAR_FOCUS = 3;       // to a root window: unless wParam is its focus item's window or its child
 constexpr LPARAM ZRM_PAINTS_CHILDREN = 5;   // not 0: animations must not redraw the window's children

@@ -18,7 +18,7 @@ void AppendLine(std::wstring& lines, const std::wstring& line)
     lines += line;
 }
 
-// Two parts of a path to a line.
+// Breaks the path into lines of two components each.
 std::wstring GetLabel(const std::wstring& path)
 {
     std::wstring label;
@@ -83,7 +83,7 @@ private:
     std::set<Entry> m_entries;
     std::set<std::pair<Entry, Entry>> m_calls;
     std::map<Box, void*> m_objects;
-    std::map<void*, int> m_numbers; // in the order in which they are met
+    std::map<void*, int> m_numbers; // numbered in order of appearance
 };
 
 } // namespace

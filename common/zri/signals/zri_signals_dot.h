@@ -1,6 +1,6 @@
 #pragma once
-// The call graph of a signal as a developer can see it: text for Graphviz, one box for each object with its signals and
-// slots. The log has it at the level DBG3.
+// Formats the call graph of a signal as Graphviz text for debugging, with one box for each object and its signals and
+// slots. It is logged at DBG3.
 
 #include "common/zri/zri_signals_graph.h"
 

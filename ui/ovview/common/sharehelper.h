@@ -1,8 +1,8 @@
 #pragma once
-// Reaches files on network shares, or on this machine, under an account other than the process's own.
+// Accesses files on network shares, or on this machine, under an account other than the process's own.
 //
-// Everything here is a scope: it belongs to the thread that made it and is undone, in reverse order, when it is
-// destroyed. Where the system cannot serve an account or a share, the constructor throws that as an HRX.
+// All classes here are scope guards: each belongs to the thread that created it, and its destructor undoes its steps in
+// reverse order. The constructor throws HRX if the system cannot use the account or share.
 
 #include "common/helpers/paths.h"
 
@@ -21,16 +21,16 @@ bool IsLockFile(const std::wstring& path);
 bool HasVolumePrefix(std::wstring_view fileName); // "V_"
 bool IsEmptyOrRooted(std::wstring_view path);
 
-// Shows that a file can be reached, for as long as it lives.
+// Keeps a file open, which proves that the file is accessible.
 class FileHandle : public ::FileHandle {
 public:
     explicit FileHandle(const std::wstring& path);
 };
 
-// A name without a domain is one of this machine.
+// A name without a domain is treated as a local account.
 std::wstring QualifyUserName(const std::wstring& userName);
 
-// What a service account gives in place of a password, to be logged on as a service. It opens nothing by itself.
+// Passed instead of a password to log on as a service account. The marker is not a secret and grants no access.
 constexpr std::wstring_view ServiceAccountMarker = L"svc:{6E0B9C5D-2F1A-4C27-9B8E-7D43A1F05C96}";
 bool IsServiceAccountLogon(std::wstring_view userName, std::wstring_view password);
 
@@ -41,7 +41,7 @@ LogonType GetLogonType(std::wstring_view userName, std::wstring_view password, b
 class Impersonator {
 public:
     Impersonator() = default;
-    // Null stands for "none".
+    // A null argument means "none".
     Impersonator(const wchar_t* userName, const wchar_t* domain, const wchar_t* password);
     Impersonator(const std::wstring& userName, const std::wstring& password);
     Impersonator(Impersonator&& other) noexcept;
@@ -66,7 +66,7 @@ private:
     std::wstring m_remoteName;
 };
 
-// Makes one path readable under the given account. An empty user name asks for nothing.
+// Makes one path readable under the given account. Does nothing for an empty user name.
 class ShareAccessScope {
 public:
     ShareAccessScope(const std::wstring& path, const std::wstring& userName, const std::wstring& password);
