@@ -9,7 +9,7 @@
 
 namespace {
 
-// A copy: later changes of the declaration do not reach the instances.
+// Returns a copy, so that later changes to the declaration do not affect the instances.
 HVNodePtr ReadConfiguration(const HVNodePtr& declaration)
 {
     if (const HVNodePtr configuration = declaration.GetChild(L"Configuration"))
@@ -51,7 +51,7 @@ void CActivatorsContainer::Store(const std::wstring& instanceName, ActivatorPtr 
     const std::lock_guard lock(m_mutex);
     if (instant)
         m_instantActivators.push_back(activator);
-    activator.swap(m_activators[instanceName]); // the former one goes after the lock, as parameters do
+    activator.swap(m_activators[instanceName]); // the old one is released after the lock, with the parameter
     std::erase(m_instantActivators, activator);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Knows how the configured instances of one scope come into being. It outlives the scope's containers, which come and
-// go. Any thread may call it; what fails is thrown as HRX.
+// Holds the activators of one scope's configured instances. It outlives the scope's containers. Thread-safe; failures
+// throw HRX.
 
 #include "general/componentslib/componentmanagers.h"
 #include "general/datalayer/hvnodeptr.h"
@@ -15,17 +15,18 @@ class IInstanceActivator;
 
 class CActivatorsContainer {
 public:
-    // A node of type "InstanceInfo" that is named after its instance. The last one of a name counts. `Component` has
-    // the alias of the component; its configuration is the child "Configuration", or lies in the configuration storage
-    // at `ConfigurationPath`. `Activation` tells when the instance is made and who keeps it:
-    //     Instant       as the scope is entered; the container (this is the default)
-    //     Deferred      when somebody asks for it; the container
-    //     DeferredWeak  when somebody asks for it; those who asked
-    //     Transient     whenever somebody asks, a new one; the one who asked
+    // Takes a node of type "InstanceInfo" that is named after its instance; of duplicate names the last wins.
+    // `Component` is the alias of the component. Its configuration is the child "Configuration", or the node at
+    // `ConfigurationPath` in the configuration storage. `Activation` sets when the instance is created and what owns
+    // it:
+    //     Instant       when the scope is entered; owned by the container (the default)
+    //     Deferred      on the first request; owned by the container
+    //     DeferredWeak  on request, if none is alive; owned by the callers
+    //     Transient     on every request; owned by the caller
     void AddInstanceInfo(const HVNodePtr& declaration);
 
-    void ProcessAutoActivate(IInstancesContainer& container); // makes the instant ones, as far as none fails
-    std::shared_ptr<IInstanceActivator> GetActivator(std::wstring_view instanceName) const; // empty: not configured
+    void ProcessAutoActivate(IInstancesContainer& container); // creates the Instant instances; stops at a failure
+    std::shared_ptr<IInstanceActivator> GetActivator(std::wstring_view instanceName) const; // null if not configured
 
 private:
     using ActivatorPtr = std::shared_ptr<IInstanceActivator>;

@@ -25,7 +25,7 @@ void AppErrors::ReportRecoverable(std::wstring_view source, const HVNodePtr& err
     TellSubscribers();
 }
 
-// False when nothing had to be changed.
+// Returns false if nothing changed.
 bool AppErrors::ReplaceError(const std::wstring& key, const HVNodePtr& error)
 {
     const HVNodePtr existing = m_activeErrors ? m_activeErrors.GetChild(key) : HVNodePtr();

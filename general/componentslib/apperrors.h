@@ -1,9 +1,10 @@
 #pragma once
-// The errors that the components of an application have reported and not cleared yet, and those who are told when the
-// application gets into an error state or out of it.
+// The errors that components have reported and not yet cleared, and the subscribers that are notified when the
+// application enters or leaves an error state.
 //
-// Any thread may report, also a subscriber while it is told. Every subscriber sees the states in their order: a change
-// that comes while another is being told is told after it, by the thread that is at it, and the report does not wait.
+// Any thread may report, including a subscriber during a notification. Every subscriber sees the states in order: a
+// change reported during a notification is queued and delivered by the thread that is already notifying, so the
+// reporting call does not block.
 
 #include "general/componentslib/appeventsources.h"
 #include "general/componentslib/appexecution.h"
@@ -17,11 +18,11 @@ class AppErrors {
 public:
     using Subscribers = AppEventSource<IAppErrorStateSubscriber>;
 
-    // Each source has one error at a time; an empty node clears it. Subscribers are told when the first error comes and
-    // when the last one goes.
+    // Each source has at most one error; a null node clears it. Subscribers are notified when the first error is
+    // reported and when the last one is cleared.
     void ReportRecoverable(std::wstring_view source, const HVNodePtr& error);
-    void ReportFatal(const HVNodePtr& error); // the first one stays until the reset
-    void Reset();                             // nobody is told
+    void ReportFatal(const HVNodePtr& error); // the first is kept until Reset
+    void Reset();                             // does not notify subscribers
 
     Subscribers& GetSubscribers() { return m_subscribers; }
 
@@ -38,8 +39,8 @@ private:
 
     std::mutex m_mutex; // never held while a subscriber is called
     AppErrorState m_state = AppWithoutError;
-    HVNodePtr m_activeErrors; // its children are the errors, each named after its source; or else the fatal error
+    HVNodePtr m_activeErrors; // one child per error, named after its source; or the fatal error
     std::deque<StateChange> m_untold;
-    bool m_telling = false; // a thread is at it, and takes what comes meanwhile
+    bool m_telling = false; // a thread is notifying, and also delivers queued changes
     Subscribers m_subscribers;
 };

@@ -5,8 +5,8 @@
 
 #include <algorithm>
 
-// Listens by itself for the end of a weakly held subscriber, so that undoing one subscription never touches another one
-// to the same subscriber.
+// Each subscription is its own listener for the destruction of a weakly held subscriber, so that removing one
+// subscription never affects another to the same subscriber.
 class AppEventSourceBase::Subscription final : public IWeakReferenceListener {
 public:
     Subscription(AppEventSourceBase& source, const CComponentPtr<IComponentBase>& subscriber)
@@ -31,29 +31,29 @@ public:
                m_reference->Resolve(IComponentBase::InterfaceId, reinterpret_cast<void**>(&subscriber)) == S_FALSE;
     }
 
-    // Weak references do not count their listeners.
+    // Weak references hold no reference to their listeners.
     uint32_t AddRef() override { return 1; }
     uint32_t Release() override { return 1; }
     HRESULT QueryInterface(REFIID, void**) override { return E_NOINTERFACE; }
 
-    // Nobody waits for deliveries here: one that calls the subscriber would have kept it alive, and one that is looking
-    // for it waits for the lock that the weak reference holds now.
+    // Must not wait for deliveries. None can be calling the subscriber, or it would still be alive, and one that is
+    // resolving it is blocked on the weak reference's lock, which this thread holds.
     HRESULT OnTargetReleased(IWeakReference*) override
     {
         m_source.Remove(*this);
-        return S_OK; // this object may be gone
+        return S_OK; // this object may have been destroyed
     }
 
-    // Both under the source's lock.
+    // Both are guarded by the source's lock.
     CComponentPtr<IComponentBase> identity; // empty once the subscription has ended
     std::vector<DWORD> deliveringThreads;   // one entry for each delivery in progress
 
 private:
     AppEventSourceBase& m_source;
-    CComponentPtr<IWeakReference> m_reference; // of a subscriber that is held weakly
+    CComponentPtr<IWeakReference> m_reference; // only for a weakly held subscriber
 };
 
-// One call to one subscriber. Unsubscribe waits until it is over, with all references to the subscriber dropped.
+// One call to one subscriber. Unsubscribe waits until it has finished and released its references to the subscriber.
 class AppEventSourceBase::Delivery {
 public:
     Delivery(AppEventSourceBase& source, Subscription& subscription) : m_source(source), m_subscription(subscription)
@@ -77,7 +77,7 @@ public:
     Delivery(const Delivery&) = delete;
     Delivery& operator=(const Delivery&) = delete;
 
-    // The interface that the source calls; empty when the subscription has ended or the subscriber is gone.
+    // Returns the interface to call; null if the subscription has ended or the subscriber was destroyed.
     CComponentPtr<IComponentBase> FindSubscriber() const
     {
         CComponentPtr<IComponentBase> subscriber;
@@ -94,8 +94,8 @@ private:
     CComponentPtr<IComponentBase> m_identity;
 };
 
-// A weakly held subscriber may be dying on another thread and call Remove. Its subscription, as it goes, waits for
-// that.
+// Another thread may be destroying a weakly held subscriber and calling Remove. The subscription's destructor waits for
+// that call.
 AppEventSourceBase::~AppEventSourceBase()
 {
     Subscriptions ended; // released after the lock
@@ -117,7 +117,7 @@ HRESULT AppEventSourceBase::Subscribe(IComponentBase* subscriber)
             return S_FALSE;
         m_subscriptions.push_back(subscription);
     }
-    if (subscription->IsSubscriberGone()) // it may have died before the subscription could be found
+    if (subscription->IsSubscriberGone()) // it may have been destroyed before the subscription was added
         Remove(*subscription);
     return S_OK;
 }
@@ -178,7 +178,7 @@ HRES AppEventSourceBase::Deliver(const std::function<HRESULT(void* subscriber)>&
         try {
             result = call(subscriber.Get());
         } catch (...) {
-            result = ReportCurrentException(); // the others are told all the same
+            result = ReportCurrentException(); // the others are still notified
         }
     }
     return result;

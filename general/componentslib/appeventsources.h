@@ -1,6 +1,6 @@
 #pragma once
-// Who is told of the application's states and errors, and how: the interfaces of the subscribers, and the source that
-// keeps them and delivers calls to them.
+// Notification of the application's states and errors: the subscriber interfaces, and the event source that holds and
+// calls the subscribers.
 
 #include "common/errorhandling/results.h"
 #include "common/helpers/componentptr.h"
@@ -26,15 +26,15 @@ class IAppErrorStateSubscriber : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{EC90B6DE-3BA2-4930-B364-34933063BDBB}"_guid;
 
-    // The errors may be null. They are the application's own, which go on changing: read them, and change nothing.
+    // The errors may be null. They are the application's live nodes, which may change later; do not modify them.
     virtual HRESULT OnErrorStateChanged(int32_t previousState, int32_t newState, IHVNode* activeErrors) = 0;
 
 protected:
     ~IAppErrorStateSubscriber() = default;
 };
 
-// The interface id tells which of the two kinds of event is meant. A subscriber given as its weak reference is not kept
-// alive, and its subscription ends with it.
+// The interface id selects the kind of event. A subscriber passed as a weak reference is not kept alive, and is
+// unsubscribed when it is destroyed.
 class IAppEventSources : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{B9DFFF8D-E3D3-4E35-A17A-84C86D04016E}"_guid;
@@ -50,8 +50,8 @@ protected:
 // subscriber is called.
 class AppEventSourceBase {
 public:
-    HRESULT Subscribe(IComponentBase* subscriber); // S_FALSE when it is subscribed already
-    // S_FALSE when it is not subscribed. Afterwards no other thread is inside a call to this subscriber.
+    HRESULT Subscribe(IComponentBase* subscriber); // returns S_FALSE if already subscribed
+    // Returns S_FALSE if it is not subscribed. On return, no other thread is inside a call to this subscriber.
     HRESULT Unsubscribe(IComponentBase* subscriber);
 
 protected:
@@ -80,7 +80,7 @@ class AppEventSource : public AppEventSourceBase {
 public:
     AppEventSource() : AppEventSourceBase(Subscriber::InterfaceId) {}
 
-    // Calls every subscriber in the order of subscription or against it. Answers what the last one answered.
+    // Calls every subscriber in the order of subscription, or in reverse. Returns the last subscriber's result.
     template <class Call>
     HRES Fire(const Call& call, bool reverse = false)
     {

@@ -1,6 +1,6 @@
 #pragma once
-// The states that an application goes through, and the interfaces of the instance "Base.AppExecutionMgr" that takes it
-// there. appeventsources.h has those who are told.
+// The application's states, and the interfaces of the instance "Base.AppExecutionMgr", which changes them. The
+// subscriber interfaces are in appeventsources.h.
 
 #include "general/componentslib/objectmodel/componentbase.h"
 
@@ -17,7 +17,7 @@ enum AppExecutionState : int32_t {
     AppStopped = 7,
 };
 
-// "Running(5)"; "<unk>(9)" for a number that is no state.
+// "Running(5)"; "<unk>(9)" for an unknown state.
 std::wstring AppExecutionStateText(int32_t state);
 
 enum AppErrorState : int32_t {
@@ -33,13 +33,13 @@ public:
     virtual HRESULT GetCurrentAppState(int32_t* state) = 0;
     // Each source has one active error at a time; null clears it. The node is copied.
     virtual HRESULT ReportRecoverableError(const wchar_t* source, IHVNode* errorInfo) = 0;
-    virtual HRESULT ReportFatalError(const wchar_t* source, IHVNode* errorInfo) = 0; // the first one stays
+    virtual HRESULT ReportFatalError(const wchar_t* source, IHVNode* errorInfo) = 0; // the first is kept
 
 protected:
     ~IAppExecutionState() = default;
 };
 
-// A request that has nothing to do in the current state is a success.
+// A request that needs no action in the current state succeeds.
 class IAppExecutionControl : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{C9AAE313-1C4C-4EFB-839B-6C742F6691BE}"_guid;

@@ -1,17 +1,17 @@
 #pragma once
-// What the configuration says about an application's start: the node \Configuration\AppExecution of the configuration
-// storage. Everything in it is optional.
+// The configuration of the application's start: the node \Configuration\AppExecution of the configuration storage.
+// Everything in it is optional.
 //
 //     GlobalScopes                     nodes of type ScopeTagItem: the scopes that a start enters
-//     AppEventSubscribers              nodes of type InstanceItem: instances that are told of every new state
-//     ActivateOnStarting               nodes of type InstanceItem: instances that are made for this state
+//     AppEventSubscribers              nodes of type InstanceItem: instances that are notified of every new state
+//     ActivateOnStarting               nodes of type InstanceItem: instances that are created for this state
 //     ActivateOnRunning                the same
 //     EnsurePerHostUniqueness          nodes of type PerHostUniqueId
-//     ReportRunningMinRetryIntervalS   attribute: seconds until a failed report of the running state is repeated
-//     ReportRunningMaxRetryIntervalS   attribute: the seconds double with each failure up to this
-//     ReportRunningWarningTimeoutS     attribute: after so many seconds of failures they count as an error
+//     ReportRunningMinRetryIntervalS   attribute: seconds until a failed report of the running state is retried
+//     ReportRunningMaxRetryIntervalS   attribute: the interval doubles with each failure up to this limit
+//     ReportRunningWarningTimeoutS     attribute: seconds of failures after which an error is reported
 //
-// The name of each node is what counts. They are taken in the order of their attribute Priority, the lowest first.
+// Each node's name is its value. The nodes are processed in ascending order of their attribute Priority.
 
 #include <chrono>
 #include <cstdint>
@@ -23,9 +23,9 @@ struct AppExecutionConfig {
     std::vector<std::wstring> globalScopeTags{L"Global"};
     std::map<int32_t, std::vector<std::wstring>> activations; // instance names by AppExecutionState
     std::vector<std::wstring> subscribers;
-    std::vector<std::wstring> perHostUniqueIds; // nobody acts on them yet
+    std::vector<std::wstring> perHostUniqueIds; // currently unused
     std::chrono::seconds minimumRetryInterval{10};
-    std::chrono::seconds maximumRetryInterval{60}; // the minimum wins
+    std::chrono::seconds maximumRetryInterval{60}; // the minimum takes precedence
     std::chrono::seconds warningTimeout{300};
 };
 

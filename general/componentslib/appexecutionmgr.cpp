@@ -53,7 +53,7 @@ void CAppExecutionMgr::ProceedToState(AppExecutionState desired)
     LOG(DBG, L"Desired state: " << AppExecutionStateText(desired));
 
     if (desired >= AppStopping) {
-        ++m_stopRequests; // ends a start that holds the lock
+        ++m_stopRequests; // aborts a start that holds the lock
         const std::lock_guard lock(m_transitionMutex);
         if (m_state > AppInitial && m_state < AppStopping)
             DoStop();
@@ -87,7 +87,7 @@ void CAppExecutionMgr::DoInitialize()
     const TraceScope trace(DBG, L"CAppExecutionMgr::DoInitialize");
     SetAppState(AppInitializing);
     {
-        // A start that failed late has left its scopes entered.
+        // Release the scopes that an earlier failed start left entered.
         const StartedParts failedStart(std::move(m_started));
     }
     LoadConfig();

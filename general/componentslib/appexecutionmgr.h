@@ -1,9 +1,9 @@
 #pragma once
-// Takes the application up to Running and back down, and tells others of every state. It is the instance
-// "Base.AppExecutionMgr"; appexecutionconfig.h has its configuration.
+// Starts and stops the application, and notifies subscribers of every state. It is the instance "Base.AppExecutionMgr";
+// its configuration is described in appexecutionconfig.h.
 //
-// On the way up it enters the global scopes and finds the configured subscribers, and on the way down releases them.
-// The report of the state Running goes on in the background and is repeated until everybody has taken it.
+// A start enters the global scopes and looks up the configured subscribers; a stop releases them. The state Running is
+// reported in the background, and retried until every recipient has succeeded.
 
 #include "common/helpers/asyncaction.h"
 #include "general/componentslib/apperrors.h"
@@ -15,9 +15,9 @@
 #include <string>
 #include <vector>
 
-// Any thread may call it. One request runs at a time, with all that it calls; another thread's waits for its end, but a
-// stop cuts a running start short. A subscriber or instance that is told of a state may make a request itself, except
-// when it is told of Running: a stop waits for the end of that report.
+// Thread-safe. Requests run one at a time, including their notifications; a request from another thread waits, but a
+// stop aborts a running start. A subscriber or instance may make a request during a notification, except during that of
+// Running: a stop waits for that notification and would deadlock.
 class CAppExecutionMgr : public CComponentObjectBase,
                          public IAppExecutionState,
                          public IAppExecutionControl,
@@ -65,8 +65,8 @@ private:
 
     void ReportNewStateSync(AppExecutionState state); // throws the first failure of a configured subscriber or instance
     void ReportRunningAsync(AsyncAction& action, ReportRunningContext& context);
-    // Both walk their list until a stop is requested, and take out what has succeeded. A failure is thrown, or logged
-    // and added to the errors.
+    // Both process their list until a stop is requested, and remove the items that succeeded. A failure is thrown, or
+    // logged and added to the errors.
     void NotifySubscribersOnNewState(AppExecutionState state, std::vector<SubscriberPtr>& subscribers,
                                      bool throwOnFailure) const;
     void ActivateInstancesOnNewState(AppExecutionState state, std::vector<std::wstring>& names, bool throwOnFailure,
@@ -75,8 +75,8 @@ private:
     AppEventSource<IAppEventsSubscriber> m_appStateSubscribers;
     AppErrors m_errors;
     std::atomic<AppExecutionState> m_state{AppInitial};
-    std::atomic<int> m_stopRequests{0};     // waiting or in progress: they cut a start and its report short
-    std::recursive_mutex m_transitionMutex; // held through a whole request; guards what follows
-    AppExecutionConfig m_config;            // the running report reads it too, but ends before it changes
+    std::atomic<int> m_stopRequests{0};     // pending or running; they abort a start and its report
+    std::recursive_mutex m_transitionMutex; // held for a whole request; guards the members below
+    AppExecutionConfig m_config;            // also read by the Running report, which ends before a change
     StartedParts m_started;
 };

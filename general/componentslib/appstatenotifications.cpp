@@ -1,4 +1,4 @@
-// How the application execution manager tells others of a new state: at once, or for Running in the background.
+// State notifications of the application execution manager: synchronous, or in the background for Running.
 
 #include "common/errorhandling/errorhandling.h"
 #include "general/componentslib/appexecutionmgr.h"
@@ -15,7 +15,7 @@ namespace {
 // The source of the error that the manager reports itself.
 constexpr const wchar_t* RunningReportSourceId = L"{1A19B803-FE39-47B0-B843-DCCAB7F7D55D}";
 
-// Calls `action` for every item until a stop is requested, and takes out those for which it succeeds.
+// Calls `action` for every item until a stop is requested, and removes those for which it succeeds.
 template <class Item, class Action, class OnFailure>
 void ForEachPending(std::vector<Item>& items, const std::atomic<int>& stopRequests, Action action, OnFailure onFailure)
 {
@@ -63,7 +63,7 @@ void CAppExecutionMgr::ActivateInstancesOnNewState(AppExecutionState state, std:
     const TraceScope trace(INFO, L"Activating instances for state '" + AppExecutionStateText(state) + L"'");
     const auto activate = [](const std::wstring& name) {
         LOG(INFO, L"Activating '" << name << L"'");
-        CComponentPtr<IComponentBase> instance; // to look for it is what makes it
+        CComponentPtr<IComponentBase> instance; // the look-up creates it
         return ComponentsLibGetNamedInstance(name.c_str(), nullptr, IComponentBase::InterfaceId,
                                              reinterpret_cast<void**>(&instance));
     };

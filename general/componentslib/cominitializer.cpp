@@ -33,7 +33,7 @@ public:
         m_thread.join();
     }
 
-    // Waits for the task, and throws what it throws.
+    // Waits for the task and rethrows its exception.
     void Run(const std::function<void()>& body)
     {
         std::packaged_task<void()> task(body);
@@ -66,13 +66,13 @@ private:
     std::condition_variable m_changed;
     std::deque<std::packaged_task<void()>> m_tasks;
     bool m_stopped = false;
-    std::thread m_thread; // the last member: it uses all others
+    std::thread m_thread; // must be last: the thread uses all other members
 };
 
 // COM is initialised for as long as this object lives.
 class CComInitializer::ApartmentGuard {
 public:
-    // Without a thread of its own it initialises the calling one.
+    // If `thread` is null, initialises the calling thread.
     ApartmentGuard(std::unique_ptr<ApartmentThread> thread, uint32_t concurrencyMode) : m_thread(std::move(thread))
     {
         Run([&] {

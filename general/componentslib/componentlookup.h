@@ -18,7 +18,7 @@ CComponentPtr<Interface> GetNamedInstanceAs(const wchar_t* name, const wchar_t* 
     return instance;
 }
 
-// The same, but a missing instance is an empty pointer.
+// The same, but returns null for a missing instance.
 template <class Interface>
 CComponentPtr<Interface> GetNamedInstanceOrNull(const wchar_t* name, const wchar_t* scopeTag = nullptr)
 {

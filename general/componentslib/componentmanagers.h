@@ -1,12 +1,12 @@
 #pragma once
-// The interfaces through which the managers of the components library, and everybody else, reach one another.
+// The interfaces of the components library's managers.
 //
-// Any thread may call any operation. The order of the operations is a binary contract with other modules. A component
-// that is given out carries a reference for the caller. Required pointers that are null give E_POINTER.
+// All operations are thread-safe. Their order is a binary contract with other modules. The caller owns a reference to
+// each returned component. A null required pointer fails with E_POINTER.
 
 #include "general/componentslib/objectmodel/componentbase.h"
 
-// A container holds the named instances of one scope. Names that differ in case are two names.
+// A container holds the named instances of one scope. Names are case-sensitive.
 class IInstancesContainer : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{AD8A06C8-ABBE-42FF-A6F3-3F3123DEEE75}"_guid;
@@ -15,11 +15,11 @@ public:
 
     // Shuts the instances down, the oldest first, and releases them, the newest first.
     virtual HRESULT Shutdown() = 0;
-    virtual HRESULT GetScopeTag(const wchar_t** tag) = 0; // lives as long as the container
+    virtual HRESULT GetScopeTag(const wchar_t** tag) = 0; // valid while the container lives
     // A null instance removes the name. `previous` may be null.
     virtual HRESULT SetNamedInstance(const wchar_t* name, IComponentBase* instance, uint32_t flags,
                                      IComponentBase** previous) = 0;
-    // ERROR_NOT_FOUND as an HRESULT, with `out` as it was, when there is no such instance any more or yet.
+    // Returns ERROR_NOT_FOUND as an HRESULT and leaves `out` unchanged if the instance does not exist.
     virtual HRESULT GetNamedInstance(const wchar_t* name, REFIID interfaceId, void** out) = 0;
     virtual HRESULT IsShuttingDown(BOOL* out) = 0;
 
@@ -27,16 +27,16 @@ protected:
     ~IInstancesContainer() = default;
 };
 
-// Knows which container is active for which scope, and how the configured instances come into being. A null scope tag
-// means "Global", except where an instance is looked for: there it means every entered scope, the newest first.
+// Tracks the active container of each scope, and creates the configured instances. A null scope tag means "Global",
+// except in look-ups, where it means every entered scope, the newest first.
 class INamedInstanceMgr : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{60CC7B4C-1FF7-4C80-9C97-D4DFBE3AA1B0}"_guid;
 
     virtual HRESULT Shutdown() = 0;                           // leaves every scope, the newest first
-    virtual HRESULT AddConfiguration(IHVNode* instances) = 0; // the node "Instances", or one instance's
+    virtual HRESULT AddConfiguration(IHVNode* instances) = 0; // the node "Instances", or one instance's node
     virtual HRESULT CreateContainer(const wchar_t* scopeTag, IInstancesContainer** container) = 0;
-    // The scope is left when the guard's last reference goes. Scopes of a single thread do not exist: pass 0.
+    // The scope is left when the guard's last reference is released. Per-thread scopes are not supported: pass 0.
     virtual HRESULT EnterScope(IInstancesContainer* container, int32_t threadRelated, IComponentBase** guard) = 0;
     virtual HRESULT ExitScope(IComponentBase* guard) = 0; // S_FALSE when the scope has been left already
     virtual HRESULT GetScopeContainer(const wchar_t* scopeTag, IInstancesContainer** container) = 0;
@@ -54,11 +54,11 @@ public:
 
     virtual HRESULT Shutdown() = 0;
     virtual HRESULT LoadConfiguration(IHVNode* configuration) = 0; // null: the default configuration file
-    // A component that gets a configuration (it may be null) must be IConfigurable.
+    // The configuration may be null. A component that is given one must implement IConfigurable.
     virtual HRESULT CreateInstance(REFGUID componentId, IHVNode* configuration, REFIID interfaceId, void** out) = 0;
     virtual HRESULT CreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId,
                                           void** out) = 0;
-    // As INamedInstanceMgr has them.
+    // See INamedInstanceMgr.
     virtual HRESULT SetNamedInstance(const wchar_t* name, const wchar_t* scopeTag, IComponentBase* instance,
                                      uint32_t flags, IComponentBase** previous) = 0;
     virtual HRESULT GetNamedInstance(const wchar_t* name, const wchar_t* scopeTag, REFIID interfaceId, void** out) = 0;

@@ -20,7 +20,7 @@ constexpr ProxiedComponent ProxiedComponents[] = {
     {"{8251D8BC-69D8-4D8F-B498-D96F6EA04466}"_guid, "{615270B8-0547-461C-B53C-E69F7C7B29DD}"_guid},
 };
 
-// The module that made the instance comes first: whoever has the component usually has its proxy too.
+// Tries the instance's own module first, because a module usually contains the proxies of its components.
 CComponentPtr<IComponentBase> CreateProxyInstance(REFGUID proxyId, REFIID interfaceId, IComponentsModule* module,
                                                   IComponentBase* instance)
 {

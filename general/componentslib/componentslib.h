@@ -1,15 +1,15 @@
 #pragma once
-// The components library as the program sees it: functions that need no component pointer to start from.
+// The program's entry points to the components library: free functions that need no component pointer.
 //
 //     HRX hr = ComponentsLibInitialize(configuration, LoadDefaultConfiguration | SetAppRunning);
 //     ...
 //     ComponentsLibShutdown();
 //
-// Any thread may call them at any time. Outside of initialisation and shutdown they answer COMPONENTS_E_NOT_INITIALIZED
-// and touch nothing. One thread initialises or shuts down at a time: a component that is made or ended by it must not
-// wait for another thread that does either, and a subscriber must do neither while it is told that the application
-// runs, for the shutdown waits for it. An exception that escapes a component here ends the process: nobody could know
-// what state the library is in. componentlookup.h has the typed forms.
+// The functions are thread-safe. Before initialisation and after shutdown they return COMPONENTS_E_NOT_INITIALIZED and
+// change nothing. Only one thread initialises or shuts down at a time. To avoid a deadlock, a component that is created
+// or destroyed during either must not wait for another thread that does either, and a subscriber must do neither while
+// it is notified of Running. An exception that escapes a component becomes the call's result: E_FAIL, except that an
+// HRX keeps its own code and std::bad_alloc becomes E_OUTOFMEMORY. Typed look-ups are in componentlookup.h.
 
 #include "general/componentslib/componentmanagers.h"
 
@@ -29,17 +29,17 @@ enum ComponentsLibOptions : uint32_t {
     ConfigurationFromResourcesOnly = 0x10,
 };
 
-// S_FALSE when the library was initialised already: the call counts, and its configuration is ignored. Every success
-// wants one ComponentsLibShutdown; the last one takes everything down. A component that it ends cannot initialise the
-// library anew: COMPONENTS_E_SHUTTING_DOWN. The node is read during the call only: a node named "AppConfig" wraps the
-// top nodes of a configuration, any other is one itself.
+// Returns S_FALSE if the library was already initialised: the call is counted, and its configuration is ignored. Each
+// successful call needs one ComponentsLibShutdown; the last of these shuts the library down. A component that tries to
+// initialise the library during that shutdown gets COMPONENTS_E_SHUTTING_DOWN. The node is read only during the call. A
+// node named "AppConfig" contains the top nodes of a configuration; any other node is itself a top node.
 HRESULT ComponentsLibInitialize(IHVNode* configuration, uint32_t options);
 void ComponentsLibShutdown();
 
 HRESULT ComponentsLibCreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId,
                                            void** out);
 
-// As INamedInstanceMgr has them.
+// See INamedInstanceMgr.
 HRESULT ComponentsLibCreateContainer(const wchar_t* scopeTag, IInstancesContainer** container);
 HRESULT ComponentsLibEnterScope(IInstancesContainer* container, int32_t threadRelated, IComponentBase** guard);
 HRESULT ComponentsLibSetNamedInstance(const wchar_t* name, const wchar_t* scopeTag, IComponentBase* instance,

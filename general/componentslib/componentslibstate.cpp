@@ -14,14 +14,14 @@ namespace {
 constexpr uint32_t KnownOptions = OnlyIncrementUsageCounter | LoadDefaultConfiguration | SetAppRunning |
                                   FailIfAlreadyInitialized | ConfigurationFromResourcesOnly;
 
-// Never destroyed: threads may still call the library while the process ends.
+// Never destroyed: threads may still call the library while the process exits.
 CComponentsLibState& GetLibraryState()
 {
     static NeverDestroyed<CComponentsLibState> state;
     return *state;
 }
 
-// What is left at the end of the process stays: too much that its components need may be gone already.
+// Only warns, and does not shut down at process exit: what the components depend on may already be destroyed.
 const struct ExitCheck {
     ~ExitCheck()
     {
@@ -30,8 +30,8 @@ const struct ExitCheck {
     }
 } exitCheck;
 
-// Around every function that the library offers: an exception that comes this far leaves components behind that nobody
-// can trust any more.
+// Wraps the library's entry points. The managers convert components' exceptions to HRESULTs, so an exception that gets
+// this far means that the library's state is unknown, and the process is aborted.
 template <class Body>
 auto GuardedCall(Body&& body)
 {
@@ -92,7 +92,7 @@ CComponentPtr<IComponentsMgr> CComponentsLibState::CreateComponentsMgr(uint32_t 
             LOG(DBG, L"Cannot initialize due to 'OnlyIncrementUsageCounter' flag");
             ThrowHR(COMPONENTS_E_NOT_INITIALIZED);
         }
-        if (GetComponentsMgr()) // the former one is shutting down, and one of its components asks
+        if (GetComponentsMgr()) // called by a component during shutdown
             ThrowHR(COMPONENTS_E_SHUTTING_DOWN);
         CComponentPtr<IComponentsMgr> manager = CreateComponent<IComponentsMgr, CComponentsMgr>(options);
         CComponentPtr<INamedInstanceMgr> namedInstanceMgr;
@@ -133,7 +133,7 @@ void CComponentsLibState::Shutdown()
     const TraceScope trace(DBG, L"CComponentsLibState::Shutdown");
     const std::lock_guard lock(m_initializationMutex);
     LOG(DBG, L"InitCounter: " << m_initCounter);
-    if (m_initCounter == 0 || --m_initCounter > 0) // 0: nobody has initialised it
+    if (m_initCounter == 0 || --m_initCounter > 0) // 0: not initialised
         return;
 
     const TraceScope shutdown(INFO, L"Shutting down components");

@@ -1,6 +1,6 @@
 #pragma once
-// Whether the components library is initialised, by how many, and its one components manager. componentslib.h has the
-// functions through which the program reaches it.
+// The initialisation count of the components library, and its components manager. The program accesses them through
+// componentslib.h.
 
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/componentmanagers.h"
@@ -9,12 +9,12 @@
 
 class CComponentsLibState {
 public:
-    // One at a time; others wait until the library is up, or down.
+    // Serialised: other callers wait until initialisation or shutdown has finished.
     HRESULT Initialize(IHVNode* configuration, uint32_t options);
     void Shutdown();
 
-    // Both are empty while the library is not initialised. They can be had before the configuration is loaded and while
-    // they shut down.
+    // Both return null while the library is not initialised. The managers are available before the configuration is
+    // loaded, and during their shutdown.
     CComponentPtr<IComponentsMgr> GetComponentsMgr() const;
     CComponentPtr<INamedInstanceMgr> GetNamedInstanceMgr() const;
 
@@ -23,10 +23,10 @@ private:
     void SetComponentsMgr(CComponentPtr<IComponentsMgr> manager, CComponentPtr<INamedInstanceMgr> namedInstanceMgr);
     void RunPostInitSteps(IComponentsMgr& manager, IHVNode* configuration, uint32_t options);
 
-    std::recursive_mutex m_initializationMutex; // held while the library goes up or down
+    std::recursive_mutex m_initializationMutex; // held during initialisation and shutdown
     int32_t m_initCounter = 0;
 
     mutable std::mutex m_managerMutex;
     CComponentPtr<IComponentsMgr> m_componentsMgr;
-    CComponentPtr<INamedInstanceMgr> m_namedInstanceMgr; // the one that the other made
+    CComponentPtr<INamedInstanceMgr> m_namedInstanceMgr; // created by m_componentsMgr
 };

@@ -57,7 +57,7 @@ HRESULT CComponentsMgr::LoadConfiguration(IHVNode* configuration)
                                   reinterpret_cast<void**>(&storage));
         LoadIntoStorage(configuration, storage.Get());
 
-        // Both managers get everything that is stored by now, and replace what they knew.
+        // Pass everything stored so far to both managers; it replaces their earlier entries.
         const auto findRegistered = [&](const wchar_t* name) {
             return RetrieveNodeByPathFromStorage(storage.Get(), JoinNodePaths(L"ComponentsRegistry", name), false);
         };

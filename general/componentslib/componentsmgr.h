@@ -1,6 +1,6 @@
 #pragma once
-// The root of the components library while it is initialised: it makes the other managers, registers them as named
-// instances of the scope "Base", and loads the configuration for them. The instance "Base.ComponentsMgr".
+// The root of the components library while it is initialised. It creates the other managers, registers them as named
+// instances of the scope "Base", and loads their configuration. It is the instance "Base.ComponentsMgr".
 
 #include "general/componentslib/componentmanagers.h"
 #include "general/componentslib/modulesmanager.h"
@@ -9,7 +9,7 @@
 
 #include <string>
 
-// Any thread may call the operations; their order on the way up and down is the library state's.
+// Any thread may call the operations. The library state determines their order during start-up and shutdown.
 class CComponentsMgr : public CComponentObjectBase, public IComponentsMgr, public CWeakRefSourceImpl<CComponentsMgr> {
 public:
     // Other modules find the object behind the interface by this id.
@@ -22,7 +22,7 @@ public:
 
     // Stops the application, leaves every scope and unloads the libraries. A step that fails does not stop the others.
     HRESULT Shutdown() override;
-    // Each call adds to what is configured already.
+    // Each call adds to the existing configuration.
     HRESULT LoadConfiguration(IHVNode* configuration) override;
     HRESULT CreateInstance(REFGUID componentId, IHVNode* configuration, REFIID interfaceId, void** out) override;
     HRESULT CreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId,
@@ -35,12 +35,12 @@ private:
     void LoadIntoStorage(const HVNodePtr& configuration, IHVStorage* storage) const;
 
     const uint32_t m_options;
-    // Written by FinalConstruct, before anybody else has the object.
+    // Set by FinalConstruct, before the object is shared.
     CComponentPtr<IModulesManager> m_modulesManager;
     CComponentPtr<INamedInstanceMgr> m_namedInstanceMgr;
     CComponentPtr<IComponentBase> m_baseScopeGuard;
 };
 
-// The configuration file that the program or this library has beside it: "<full path>.hvconf", else "Default.hvconf".
+// Returns the configuration file next to the program or this library: "<full path>.hvconf", or else "Default.hvconf".
 // Throws ERROR_FILE_NOT_FOUND as HRX.
 std::wstring GetDefaultHVConfigFile();

@@ -17,19 +17,19 @@ CComponentPtr<IComponentBase> CreateInstance(const std::wstring& alias, const HV
     return instance;
 }
 
-std::mutex turnsMutex; // guards the turns of all activators; never held while anything is created or released
+std::mutex turnsMutex; // guards the Turn locks of all activators; never held while anything is created or released
 
 } // namespace
 
 struct CPermanentActivator::Thread {
     static thread_local Thread current;
 
-    const CPermanentActivator* awaited = nullptr; // where it waits for its turn
+    const CPermanentActivator* awaited = nullptr; // the activator whose lock it is waiting for
 };
 
 thread_local CPermanentActivator::Thread CPermanentActivator::Thread::current;
 
-// One thread at a time has it. One that would wait for itself, however many others stand between, fails instead.
+// Lock for one activator. Throws ERROR_INVALID_STATE instead of deadlocking, even if the cycle spans several threads.
 class CPermanentActivator::Turn {
 public:
     explicit Turn(CPermanentActivator& activator) : m_activator(activator)
@@ -96,7 +96,7 @@ CComponentPtr<IComponentBase> CPermanentActivator::Activate(IInstancesContainer&
     LOG(DBG3, L"IID=" << interfaceId);
     LOG(DBG2, L"Config (top node): " << HVNodeDump(m_configuration, false));
 
-    CComponentPtr<IComponentBase> instance; // one that cannot be registered is released after the turn
+    CComponentPtr<IComponentBase> instance; // if registration fails, it is released after the lock
     const Turn turn(*this);
     const HRES found =
         container.GetNamedInstance(m_instanceName.c_str(), interfaceId, reinterpret_cast<void**>(&instance));

@@ -1,5 +1,5 @@
 #pragma once
-// How a configured instance comes into being when its container does not have it. Any thread may call an activator.
+// Activators create a configured instance when its container does not have it. They are thread-safe.
 
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/componentmanagers.h"
@@ -11,11 +11,11 @@
 class IInstanceActivator {
 public:
     virtual ~IInstanceActivator() = default;
-    // The result is the interface that was asked for. A failure is thrown as HRX.
+    // Returns the requested interface. Throws HRX on failure.
     virtual CComponentPtr<IComponentBase> Activate(IInstancesContainer& container, REFIID interfaceId) = 0;
 };
 
-// Makes a new instance for everybody who asks. The container never sees it.
+// Creates a new instance for each request, and does not store it in the container.
 class CTransientActivator final : public IInstanceActivator {
 public:
     CTransientActivator(std::wstring componentAlias, HVNodePtr configuration);
@@ -27,15 +27,15 @@ private:
     const HVNodePtr m_configuration;
 };
 
-// Makes one instance and sets it in the container. Whoever asks meanwhile, on another thread, waits for it: an instance
-// must not wait for such a thread while it is created.
+// Creates one instance and stores it in the container. Other threads that request it meanwhile block, so the instance
+// must not wait for such a thread during its creation.
 class CPermanentActivator final : public IInstanceActivator {
 public:
     CPermanentActivator(std::wstring instanceName, std::wstring componentAlias, HVNodePtr configuration,
                         IInstancesContainer::Flags registration);
 
-    // COMPONENTS_E_SHUTTING_DOWN when the container is ending and does not have the instance; ERROR_INVALID_STATE, as
-    // an HRESULT, when the instance needs itself to be created, also by way of others that other threads create.
+    // Throws COMPONENTS_E_SHUTTING_DOWN if the container is shutting down and does not have the instance. Throws
+    // ERROR_INVALID_STATE, as an HRESULT, instead of deadlocking on a circular dependency, even one that spans threads.
     CComponentPtr<IComponentBase> Activate(IInstancesContainer& container, REFIID interfaceId) override;
 
 private:
@@ -46,6 +46,6 @@ private:
     const std::wstring m_componentAlias;
     const HVNodePtr m_configuration;
     const IInstancesContainer::Flags m_registration;
-    Thread* m_thread = nullptr; // whose turn it is, from the look-up to the registration
+    Thread* m_thread = nullptr; // holds the activator's lock from look-up to registration
     std::condition_variable m_turnEnded;
 };

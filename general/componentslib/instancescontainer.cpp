@@ -101,14 +101,14 @@ HRESULT CInstancesContainer::GetNamedInstance(const wchar_t* name, REFIID interf
     return TracedOperation(L"CInstancesContainer::GetNamedInstance", body, DBG3, DBG3);
 }
 
-// Another instance may have got the name in the meantime.
+// Removes the entry unless another instance has taken the name meanwhile.
 void CInstancesContainer::ForgetDead(std::wstring_view name, const Entry& entry)
 {
     const std::lock_guard lock(m_mutex);
     const auto found = m_entriesByName.find(name);
     if (found == m_entriesByName.end() || found->second->second.weakReference != entry.weakReference)
         return;
-    m_entries.erase(found->second); // not the last reference: `entry` has another one
+    m_entries.erase(found->second); // not the last reference: `entry` has another
     m_entriesByName.erase(found);
 }
 
@@ -126,14 +126,14 @@ HRESULT CInstancesContainer::Shutdown()
         while (ShutdownInstances(CopyEntries(), asked)) {
         }
         while (const std::optional<NamedEntry> newest = TakeNewest()) {
-            ShutdownInstances({*newest}, asked); // it may have come in just now
+            ShutdownInstances({*newest}, asked); // it may have been added just now
             LOG(DBG, L"Releasing '" << newest->first << L"'");
         }
     };
     return TracedOperation(L"CInstancesContainer::Shutdown", body, DBG3, DBG3);
 }
 
-// The last of the entries first. False when there was none left that had not been asked.
+// Shuts down the entries in reverse order. Returns false if all of them had already been shut down.
 bool CInstancesContainer::ShutdownInstances(const Entries& entries, AskedInstances& asked)
 {
     std::vector<std::pair<std::wstring, CComponentPtr<IShutdown>>> pending;

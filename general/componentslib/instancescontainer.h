@@ -1,8 +1,8 @@
 #pragma once
 // Holds the named instances of one scope.
 //
-// Any thread may call it, and so may its own instances while they are shut down and released: the lock guards the table
-// alone, and no instance is called or released under it.
+// Thread-safe. Its own instances may call it while they are shut down and released: the lock guards only the table, and
+// no instance is called or released while it is held.
 
 #include "general/componentslib/componentmanagers.h"
 #include "general/componentslib/objectmodel/componentobject.h"
@@ -26,18 +26,18 @@ public:
     CInstancesContainer(std::wstring scopeTag, std::shared_ptr<CActivatorsContainer> activators);
     ~CInstancesContainer() override;
 
-    // Asks every instance that is an IShutdown once, also those that come in meanwhile; one that comes later is asked
-    // as the container goes. What fails is logged.
+    // Calls Shutdown once on every instance that implements IShutdown, including instances added during the call.
+    // Instances added later are shut down when the container is destroyed. Failures are logged.
     HRESULT Shutdown() override;
     HRESULT GetScopeTag(const wchar_t** tag) override;
     HRESULT SetNamedInstance(const wchar_t* name, IComponentBase* instance, uint32_t flags,
                              IComponentBase** previous) override;
     HRESULT GetNamedInstance(const wchar_t* name, REFIID interfaceId, void** out) override;
-    HRESULT IsShuttingDown(BOOL* out) override; // it stays so; instances can still be set and found
+    HRESULT IsShuttingDown(BOOL* out) override; // never reset; instances can still be set and found
 
 private:
     struct Entry {
-        CComponentPtr<IComponentBase> Resolve() const; // empty when a weakly held instance is gone
+        CComponentPtr<IComponentBase> Resolve() const; // null if a weakly held instance was destroyed
 
         CComponentPtr<IComponentBase> instance;
         CComponentPtr<IWeakReference> weakReference; // instead of the instance
@@ -45,7 +45,7 @@ private:
     using NamedEntry = std::pair<std::wstring, Entry>;
     using Entries = std::list<NamedEntry>;
 
-    // Those that a shutdown has asked. They are kept, so that no later instance has the address of one.
+    // The instances that have been shut down. They are kept alive, so that no later instance reuses their addresses.
     struct AskedInstances {
         std::vector<CComponentPtr<IShutdown>> instances;
         std::unordered_set<IShutdown*> addresses;

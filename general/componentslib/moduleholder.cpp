@@ -43,7 +43,7 @@ CModuleHolder::~CModuleHolder()
         const HRES pinned = PinModule(reinterpret_cast<const void*>(m_entryPoint));
         if (pinned.Failed()) {
             LOG(WARN, L"Pinning module failed: " << pinned);
-            return; // keeps the library loaded too
+            return; // skipping the unload also keeps it loaded
         }
     }
     LOG(INFO, L"Releasing module: " << m_libraryPath);

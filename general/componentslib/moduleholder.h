@@ -1,8 +1,8 @@
 #pragma once
-// One loaded module library, from its initialisation to its end.
+// One loaded module library, from its initialisation to its shutdown.
 //
-// The library is unloaded with the holder, unless components that its code has made are still alive: then it stays in
-// the process for good, for they may still be called.
+// The destructor unloads the library, unless components that it created are still alive. In that case the library stays
+// loaded permanently, because they may still be called.
 
 #include "general/componentslib/objectmodel/componentsmodule.h"
 #include "platform/modules.h"
@@ -11,7 +11,7 @@
 
 class CModuleHolder {
 public:
-    explicit CModuleHolder(const std::wstring& libraryPath); // throws HRX; the library is unloaded again
+    explicit CModuleHolder(const std::wstring& libraryPath); // on failure, unloads the library and throws HRX
     ~CModuleHolder();
     CModuleHolder(const CModuleHolder&) = delete;
     CModuleHolder& operator=(const CModuleHolder&) = delete;
@@ -27,5 +27,5 @@ private:
     const std::wstring m_libraryPath;
     const HMODULE m_library;
     EntryPoint m_entryPoint = nullptr;
-    IComponentsModule* m_module = nullptr; // modules are not counted
+    IComponentsModule* m_module = nullptr; // modules are not reference-counted
 };

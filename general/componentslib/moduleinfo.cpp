@@ -30,7 +30,7 @@ CModuleInfo::CModuleInfo(const HVNodePtr& configuration)
 std::vector<std::wstring> CModuleInfo::GetCandidatePaths() const
 {
     std::vector<std::wstring> paths;
-    if (IsRelativePath(m_modulePath) && !m_modulePath.starts_with(L"\\\\")) { // a share is a place of its own
+    if (IsRelativePath(m_modulePath) && !m_modulePath.starts_with(L"\\\\")) { // a share path is absolute
         paths.push_back(GetModuleFolder() + m_modulePath);
         const HMODULE module = GetCurrentModule();
         if (!IsMainExecutable(module))

@@ -1,6 +1,5 @@
 #pragma once
-// One module library as the configuration describes it: where it lies, which components it has, and the aliases by
-// which they are asked for. Loads the library when it is first needed.
+// The configuration of one module library: its path, its components and their aliases. Loads the library on first use.
 
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/moduleholder.h"
@@ -23,14 +22,14 @@ public:
     const std::wstring& GetModulePath() const { return m_modulePath; } // as configured
     const ComponentIds& GetComponentIds() const { return m_componentIds; }
     const Aliases& GetAliases() const { return m_aliases; }
-    // False: the program has the components itself, and the library is never looked for.
+    // If false, the components are built into the program and the library is never loaded.
     bool IsForceExternalLoad() const { return m_forceExternalLoad; }
 
-    // Loads the library unless it is loaded already; throws HRX, and the next call tries again. The modules manager
-    // lets libraries start and end one at a time.
+    // Loads the library if it is not loaded yet. Throws HRX on failure; the next call tries again. The modules manager
+    // serialises the loading and unloading of libraries.
     CModuleHolder& GetModuleHolder();
-    IComponentsModule* GetLoadedModule() const { return m_loadedModule; } // any thread may ask; null before
-    std::vector<std::wstring> GetCandidatePaths() const; // where the library is looked for, in this order
+    IComponentsModule* GetLoadedModule() const { return m_loadedModule; } // thread-safe; null until loaded
+    std::vector<std::wstring> GetCandidatePaths() const;                  // in search order
 
 private:
     std::unique_ptr<CModuleHolder> LoadModule() const;

@@ -12,7 +12,7 @@ HRESULT CModulesManager::Shutdown()
 {
     const TraceScope trace(DBG, L"CModulesManager::Shutdown");
     const std::lock_guard libraryLock(m_libraryMutex);
-    decltype(m_components) components; // the libraries end after the next lock
+    decltype(m_components) components; // the libraries are unloaded after m_mutex is released
     decltype(m_modules) modules;
     const std::lock_guard lock(m_mutex);
     components.swap(m_components);
@@ -34,7 +34,7 @@ HRESULT CModulesManager::AddConfiguration(IHVNode* modules)
 void CModulesManager::AddModuleInfo(const ModulePtr& module)
 {
     const std::lock_guard libraryLock(m_libraryMutex);
-    std::vector<ModulePtr> replaced; // their libraries end after the next lock
+    std::vector<ModulePtr> replaced; // their libraries are unloaded after m_mutex is released
     const std::lock_guard lock(m_mutex);
     if (module->IsForceExternalLoad())
         for (const GUID& id : module->GetComponentIds())

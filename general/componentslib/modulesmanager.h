@@ -15,11 +15,11 @@ class IModulesManager : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{09D9EC6D-27DD-422F-B96F-9B33A7DFA3F8}"_guid;
 
-    // Ends and unloads the libraries. Components of the program can still be created afterwards.
+    // Shuts down and unloads the libraries. Built-in components can still be created afterwards.
     virtual HRESULT Shutdown() = 0;
-    // The node "Modules". What it tells about a module, component or alias that is known already replaces what was.
+    // Adds the node "Modules". Its entries replace existing entries for the same module, component or alias.
     virtual HRESULT AddConfiguration(IHVNode* modules) = 0;
-    // A component that gets a configuration (it may be null) must be IConfigurable.
+    // The configuration may be null. A component that is given one must implement IConfigurable.
     virtual HRESULT CreateInstance(REFGUID componentId, IHVNode* configuration, REFIID interfaceId, void** out) = 0;
     virtual HRESULT CreateInstanceByAlias(const wchar_t* alias, IHVNode* configuration, REFIID interfaceId,
                                           void** out) = 0; // the text of a component id is an alias too
@@ -28,8 +28,9 @@ protected:
     ~IModulesManager() = default;
 };
 
-// Any thread may call the operations, and so may a library that is being started or ended. It must not ask then for its
-// own components, nor wait for a thread that needs a library which is not loaded yet: they start and end one at a time.
+// Thread-safe. A library may call it during its own initialisation or shutdown, but must not request its own components
+// then, nor wait for a thread that needs a library that is not loaded yet: libraries are loaded and unloaded one at a
+// time.
 class CModulesManager : public CComponentObjectBase, public IModulesManager {
 public:
     using InterfaceMap = Interfaces<IModulesManager>;
@@ -56,9 +57,9 @@ private:
     CComponentPtr<IComponentBase> CreateInstanceInternal(REFGUID componentId, REFIID interfaceId,
                                                          IHVNode* configuration);
 
-    std::recursive_mutex m_libraryMutex;              // held while libraries start and end; taken before the other one
+    std::recursive_mutex m_libraryMutex;              // held while loading and unloading; lock it before m_mutex
     std::mutex m_mutex;                               // guards the tables
-    std::map<GUID, ModulePtr, GuidLess> m_components; // those that only a library can make
+    std::map<GUID, ModulePtr, GuidLess> m_components; // components that need a library
     std::map<std::wstring, GUID, std::less<>> m_aliases;
     std::map<std::wstring, ModulePtr> m_modules; // by path
 };

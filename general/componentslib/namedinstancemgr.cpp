@@ -28,7 +28,7 @@ std::wstring DescribeSearch(IInstancesContainer& container)
     return text.TakeText();
 }
 
-// The last reference to it leaves the scope.
+// Releasing the last reference leaves the scope.
 class CScopeGuardObject : public CComponentObjectBase {
 public:
     using InterfaceMap = Interfaces<IComponentBase>;
@@ -73,7 +73,7 @@ HRESULT CNamedInstanceMgr::EnterScope(IInstancesContainer* container, int32_t th
         LOG(DBG, L"ScopeTag=" << tag);
 
         const ActivatorsPtr activators = GetActivators(tag);
-        // Made before the scope is known: whoever finds the scope can leave it.
+        // Create the guard before the scope is published, because any thread that finds the scope may leave it.
         CComponentPtr<IComponentBase> newGuard = CreateComponent<IComponentBase, CScopeGuardObject>(this);
         {
             const std::lock_guard lock(m_mutex);
@@ -106,7 +106,7 @@ HRESULT CNamedInstanceMgr::ExitScope(IComponentBase* guard)
             LOG(DBG, L"ScopeGuard is already released");
             return S_FALSE;
         }
-        // The scope stays while its instances are shut down: they may still need each other.
+        // The scope stays entered while its instances are shut down, because they may still need each other.
         LOG(DBG, L"Shutting down container: " << container.Get());
         container->Shutdown();
         const std::lock_guard lock(m_mutex);
@@ -186,7 +186,7 @@ HRESULT CNamedInstanceMgr::GetNamedInstance(const wchar_t* name, const wchar_t* 
 {
     const TraceScope trace(DBG2, L"CNamedInstanceMgr::GetNamedInstance");
     try {
-        if (IsLogEnabled(DBG2)) { // asked once: every signal comes this way
+        if (IsLogEnabled(DBG2)) { // checked once: this runs for every signal
             LOG(DBG2, L"InstanceName=" << name);
             LOG(DBG2, L"ScopeTag=" << scopeTag);
             LOG(DBG2, L"iid=" << interfaceId);
@@ -225,7 +225,7 @@ CComponentPtr<IComponentBase> CNamedInstanceMgr::FindOrActivate(const Scope& sco
     if (IsLogEnabled(DBG2))
         trace.emplace(DBG2, DescribeSearch(*scope.container));
     CComponentPtr<IComponentBase> instance;
-    // Not kept as an HRES: a miss is no failure, and need not pay for the call sites of one.
+    // Not an HRES: a miss is expected here, and recording call sites would be wasted time.
     const HRESULT found = scope.container->GetNamedInstance(name, interfaceId, reinterpret_cast<void**>(&instance));
     if (SUCCEEDED(found))
         return instance;

@@ -1,8 +1,8 @@
 #pragma once
-// Knows which scopes are entered, and finds the named instances in them. It is the instance "Base.NamedInstancesMgr".
+// Tracks the entered scopes and finds the named instances in them. It is the instance "Base.NamedInstancesMgr".
 //
-// Any thread may call it, also a component that is being created, shut down or released: the lock guards the tables
-// alone, and nothing is called or released under it.
+// Thread-safe. A component may call it while being created, shut down or released: the lock guards only the tables, and
+// nothing is called or released while it is held.
 
 #include "general/componentslib/componentmanagers.h"
 #include "general/componentslib/objectmodel/componentobject.h"
@@ -34,7 +34,7 @@ public:
 private:
     using ActivatorsPtr = std::shared_ptr<CActivatorsContainer>;
 
-    // What a look-up needs of a scope.
+    // The data of a scope that a look-up needs.
     struct Scope {
         CComponentPtr<IInstancesContainer> container;
         ActivatorsPtr activators;
@@ -45,7 +45,7 @@ private:
     };
 
     void AddInstanceInfo(const HVNodePtr& declaration);
-    ActivatorsPtr GetActivators(const std::wstring& scopeTag); // made when there are none yet
+    ActivatorsPtr GetActivators(const std::wstring& scopeTag); // created on first use
     Scope FindScope(std::wstring_view tag) const;              // throws COMPONENTS_E_NO_CONTAINER
     CComponentPtr<IComponentBase> FindInEveryScope(const wchar_t* name, REFIID interfaceId) const;
     CComponentPtr<IComponentBase> FindOrActivate(const Scope& scope, const wchar_t* name, REFIID interfaceId) const;

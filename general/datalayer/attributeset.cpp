@@ -4,7 +4,7 @@
 
 namespace {
 
-// Whole wide characters, so that the next attribute is aligned too.
+// Rounded up to whole wide characters, so that the next attribute is aligned.
 size_t MemorySize(size_t nameLength, size_t valueSize)
 {
     const size_t valueCharacters = (valueSize + sizeof(wchar_t) - 1) / sizeof(wchar_t);
@@ -101,7 +101,7 @@ void AttributeSet::AddPacked(size_t count)
     for (size_t i = 0; i < count; ++i) {
         auto* attribute = reinterpret_cast<Attribute*>(memory);
         memory += MemorySize(*attribute);
-        // Most come sorted, as documents are written: then none can be there twice.
+        // Documents are written sorted, so most input is sorted and then has no duplicates.
         sorted = sorted && (i == 0 || m_attributes.back()->Name() < attribute->Name());
         if (Attribute* old = sorted ? nullptr : Find(attribute->Name()))
             Replace(old, attribute);

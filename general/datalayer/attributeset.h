@@ -1,6 +1,6 @@
 #pragma once
-// The attributes of a node. A node and its clones share one set until one of them writes: only a set that a single node
-// holds may be changed.
+// The attributes of a node. A node and its clones share one set (copy on write): a set may be changed only while a
+// single node holds it.
 
 #include "common/helpers/componentptr.h"
 #include "general/datalayer/attributevalue.h"
@@ -10,18 +10,18 @@
 #include <string_view>
 #include <vector>
 
-// The name and the value lie behind the object, in the same memory.
+// The name and the value follow the object in the same allocation.
 class Attribute {
 public:
     std::wstring_view Name() const { return {NameText(), m_nameLength}; }
     uint16_t Type() const { return m_type; }
-    // The bytes as they lie here. A wide text may lie as UTF-8 when it is all ASCII: in a quarter of the memory.
+    // The stored bytes. A wide text that is all ASCII may be stored as UTF-8, which takes a quarter of the memory.
     ValueBlob Value() const { return {reinterpret_cast<const std::byte*>(NameText() + m_nameLength), m_size}; }
     uint16_t StoredType() const { return m_narrow ? HVValueType::Utf8String : m_type; }
-    // Copies the value in the form of its type if it fits, and answers the size of that.
+    // Copies the value, in the format of its type, if the buffer is large enough. Returns the size in that format.
     uint32_t CopyValue(void* buffer, uint32_t capacity) const;
 
-    bool flagged = true; // set by whoever writes the value
+    bool flagged = true; // set when the value is written
 
 private:
     friend class AttributeSet;
@@ -30,7 +30,7 @@ private:
     void SetValue(uint16_t type, uint16_t storedType, ValueBlob value);
     const wchar_t* NameText() const { return reinterpret_cast<const wchar_t*>(this + 1); }
 
-    bool m_packed : 1 = false; // the memory is shared with others
+    bool m_packed : 1 = false; // shares its allocation with other attributes
     bool m_narrow : 1;
     uint16_t m_type;
     uint32_t m_nameLength;
@@ -38,8 +38,8 @@ private:
     uint32_t m_position = 0; // in the set
 };
 
-// Attributes one behind the other, to make a set of. A document has hundreds of thousands of them: a set that gets all
-// its attributes at once keeps them in one piece of memory.
+// A contiguous sequence of attributes from which a set is built. A document has hundreds of thousands of attributes, so
+// a set that receives them all at once keeps them in one allocation.
 class PackedAttributes {
 public:
     // The value has the form of the stored type: the type itself, or Utf8String for a wide text that is all ASCII.
@@ -61,7 +61,7 @@ class AttributeSet {
 public:
     AttributeSet() = default;
     AttributeSet(const AttributeSet& other);
-    explicit AttributeSet(const PackedAttributes& attributes); // the last one of a name counts
+    explicit AttributeSet(const PackedAttributes& attributes); // of duplicate names the last wins
     ~AttributeSet();
     AttributeSet& operator=(const AttributeSet&) = delete;
 
@@ -79,12 +79,12 @@ public:
 private:
     void AddPacked(size_t count);
     void Free(Attribute* attribute);
-    void Append(Attribute* attribute); // frees it when that fails
+    void Append(Attribute* attribute); // frees the attribute on failure
     void Replace(Attribute* old, Attribute* attribute);
 
     std::atomic<uint32_t> m_useCount{1};
-    uint32_t m_singleCount = 0;            // attributes with memory of their own
-    std::unique_ptr<std::byte[]> m_packed; // what the set was made with
+    uint32_t m_singleCount = 0;            // separately allocated attributes
+    std::unique_ptr<std::byte[]> m_packed; // the attributes passed to the constructor
     std::vector<Attribute*> m_attributes;  // in no order
     NameIndex<Attribute> m_index;
 };

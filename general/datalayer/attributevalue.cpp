@@ -42,7 +42,7 @@ void CheckType(uint16_t type)
         ThrowHR(HVNODE_E_VALUE_TYPE);
 }
 
-// 0 for types whose values differ in size.
+// Returns 0 for types of variable size.
 constexpr uint32_t FixedSize(uint16_t item)
 {
     switch (item) {
@@ -78,7 +78,7 @@ void CheckValue(uint16_t type, ValueBlob value)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
 }
 
-// Texts may hold NULs before the final one: a text is converted whole, so that nothing of it is lost in a document.
+// Texts may contain embedded NULs. The whole text is converted, so that nothing is lost in a document.
 std::string_view NarrowText(ValueBlob value)
 {
     return {reinterpret_cast<const char*>(value.data), value.size - 1};
@@ -114,7 +114,7 @@ Number ParseWhole(Number (*parse)(std::wstring_view, int, TextNumberEnd*), std::
     return number;
 }
 
-// Numbers travel as 64 bits, sign-extended when they have a sign, and are cut to the requested width.
+// Integers are widened to 64 bits, sign-extended if signed, and later truncated to the requested width.
 uint64_t ReadInteger(uint16_t type, ValueBlob value)
 {
     uint64_t bits = 0;
@@ -397,7 +397,7 @@ bool TryConvertValue(uint16_t requestedType, BlobWriter& out, uint16_t storedTyp
         return true;
     if (storedType == Utf8String || requestedType == Utf8String)
         return false;
-    // What has no way of its own may have one over its text.
+    // Without a direct conversion, convert by way of text.
     BlobWriter measured(nullptr, 0);
     if (!ConvertDirectly(Utf8String, measured, storedType, source))
         return false;

@@ -1,9 +1,9 @@
 #pragma once
 // Attribute values: how each type is stored in bytes, and how a stored value turns into any other type.
 //
-//   Empty                          nothing
+//   Empty                          no bytes
 //   Utf8String, Utf16String        the characters and a final NUL; wide characters have the size of wchar_t
-//   Int32 ... UInt64, Bool, Guid   4, 8, 1 and 16 bytes, as they lie in memory
+//   Int32 ... UInt64, Bool, Guid   4, 8, 1 and 16 bytes, in native byte order
 //   Binary                         any bytes
 //   lists                          the items back to back; there are no lists of Empty or Binary
 //
@@ -16,20 +16,20 @@
 #include <string_view>
 #include <vector>
 
-// A value's bytes, owned by somebody else; the type travels beside them.
+// A non-owning view of a value's bytes. The type is passed separately.
 struct ValueBlob {
     const std::byte* data = nullptr;
     uint32_t size = 0;
 };
 
-// The output of a conversion. It keeps counting when the buffer is full or null, so that one pass tells the size that
-// the whole result needs; the buffer then holds the pieces that fitted.
+// The output of a conversion. It keeps counting when the buffer is full or null, so one pass yields the required size;
+// the buffer then holds the parts that fitted.
 class BlobWriter {
 public:
     BlobWriter(void* buffer, uint32_t capacity) : m_buffer(static_cast<std::byte*>(buffer)), m_capacity(capacity) {}
 
-    bool Append(const void* data, size_t size); // null data: zero bytes
-    uint32_t Length() const;                    // throws E_OUTOFMEMORY when it is more than a value can hold
+    bool Append(const void* data, size_t size); // null data appends zeros
+    uint32_t Length() const;                    // throws E_OUTOFMEMORY if too large for a value
 
 private:
     std::byte* m_buffer;
@@ -40,18 +40,18 @@ private:
 // Whether the bytes have the stored form of the type. Throws HVNODE_E_VALUE_TYPE when there is no such type.
 bool IsValidValue(uint16_t type, const void* data, uint32_t size);
 
-// Writes as much of the result as fits and stores the size that all of it needs; a short buffer is no failure.
+// Writes as much of the result as fits and stores the required size. A buffer that is too small is not an error.
 void ConvertValue(uint16_t storedType, const void* data, uint32_t size, uint16_t requestedType, void* buffer,
                   uint32_t capacity, uint32_t* neededSize);
 
-// Makes type, data and size describe the converted value, which then lives in `storage`. They stay as they were when
-// the type is the requested one already, or when the conversion fails. The source must not lie in `storage`.
+// Converts the value into `storage` and updates type, data and size to describe it. They are unchanged if the type
+// already matches or the conversion fails. The source must not be in `storage`.
 void ConvertValueInPlace(uint16_t& type, const std::byte*& data, uint32_t& size, uint16_t requestedType,
                          std::vector<std::byte>& storage);
 
-// False when there is no way from one type to the other.
+// Returns false if there is no conversion between the two types.
 bool TryConvertValue(uint16_t requestedType, BlobWriter& out, uint16_t storedType, ValueBlob source);
 
-// The quick way for what documents hold almost always: bools as they are written, and decimal numbers with few enough
-// digits for the type. Answers the size of the value, or 0 for a text that needs ConvertValue.
+// A fast path for the most common values: bool literals, and decimal numbers short enough for the type. Returns the
+// size of the value, or 0 if the text needs ConvertValue.
 uint32_t ParsePlainText(std::string_view text, uint16_t requestedType, uint64_t& value);

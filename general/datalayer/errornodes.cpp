@@ -27,7 +27,7 @@ HVNodePtr ErrorToNode(const HRES& error, WStringRef name)
     HVNodePtr node = make_node(name, L"ErrorInfo");
     node.SetLongAttribute(L"ErrorCode", error.GetCode());
     if (error.Failed()) {
-        // Published and taken back: what the thread remembers would turn up in the text of a later failure.
+        // Set the thread's error object and consume it again, or it would appear in the text of a later failure.
         ReportHRX(error);
         node.SetStringAttribute(L"ErrorSerialized", GetThreadErrorText(error.GetCode()));
     }

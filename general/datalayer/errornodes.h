@@ -1,5 +1,5 @@
 #pragma once
-// Errors as nodes, and whether two trees are the same: what the application's error state is made of.
+// Errors as nodes, and tree comparison. The application's error state is built on both.
 
 #include "general/datalayer/hvnodeptr.h"
 
@@ -7,18 +7,18 @@
 // shows for it.
 HVNodePtr ErrorToNode(const HRES& error, WStringRef name = nullptr);
 
-// The full text of a failure of which only the code was returned. The thread's error object is taken for it.
+// Returns the full text for a failure code. Consumes the thread's error object.
 std::wstring GetThreadErrorText(HRESULT code);
 
 enum NodeCompareFlags : uint32_t {
-    CompareWithoutTopName = 0x01, // with CompareByPosition no name counts at all
-    CompareOwnNames = 0x02,       // instead of the full paths; below the top it is always so
+    CompareWithoutTopName = 0x01, // with CompareByPosition, all names are ignored
+    CompareOwnNames = 0x02,       // instead of full paths; children are always compared this way
     CompareWithoutChildren = 0x04,
     CompareAnyChildOrder = 0x08,
     CompareWithoutAttributes = 0x10,
     CompareTextsNoCase = 0x20,           // UTF-8 and wide texts are then the same kind of value
-    CompareWithoutHashAttributes = 0x40, // those whose name begins with "#"
-    CompareByPosition = 0x80,            // pairs children by their place instead of their name
+    CompareWithoutHashAttributes = 0x40, // ignores attributes whose name begins with "#"
+    CompareByPosition = 0x80,            // pairs children by position instead of by name
 };
 
 bool NodesEqual(const HVNodePtr& first, const HVNodePtr& second, uint32_t flags);

@@ -1,6 +1,6 @@
 #pragma once
-// Node calls as code outside the node makes them: a null node gives E_POINTER, and an exception that escapes a node
-// ends the process instead of unwinding through code that cannot know what state the tree is in.
+// Guarded node calls for code outside the node. A null node returns E_POINTER. An exception that escapes a node
+// terminates the process instead of unwinding through code that cannot know the state of the tree.
 
 #include "general/datalayer/hvnode.h"
 

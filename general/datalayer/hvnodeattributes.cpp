@@ -149,7 +149,7 @@ void CHVNodeImpl::AddAttributes(const PackedAttributes& attributes)
         m_attributes = AttributeSetPtr(new AttributeSet(attributes), true);
 }
 
-// To write to: made when there are none, copied when clones share them.
+// Returns a writable set: created if there is none, copied if it is shared with clones.
 AttributeSet& CHVNodeImpl::OwnAttributes()
 {
     if (!m_attributes)

@@ -16,8 +16,8 @@ HRESULT CHVNodeImpl::AddChild(IHVNode* child)
         HRESULT result = CComponentPtr<IHVNode>(child).QueryInterface(node);
         if (FAILED(result))
             return result;
-        // The child is claimed first, so that of two threads that add two nodes to each other one notices. Until the
-        // ring is ruled out no lock may be held: in a ring no order of locks is right.
+        // Claim the child first, so that if two threads add two nodes to each other, one of them detects the cycle.
+        // Hold no lock until a cycle is ruled out: in a cycle there is no safe lock order.
         CHVNodeImpl* noParent = nullptr;
         if (!node->m_parent.compare_exchange_strong(noParent, this))
             return HVNODE_E_HAS_PARENT;
@@ -39,7 +39,7 @@ bool CHVNodeImpl::IsBelowOrIs(const CHVNodeImpl* node)
     return false;
 }
 
-// The child is claimed already, and free again when this fails.
+// The child is already claimed. The claim is released on failure.
 HRESULT CHVNodeImpl::AttachChild(const HVNodeImplPtr& child)
 {
     std::lock_guard lock(m_mutex);
@@ -74,7 +74,7 @@ HRESULT CHVNodeImpl::AppendChild(const HVNodeImplPtr& child)
     return S_OK;
 }
 
-// Under the locks of this node. The child keeps its path.
+// The caller holds this node's lock. The child keeps its path.
 HVNodeImplPtr CHVNodeImpl::DetachChild(size_t index)
 {
     HVNodeImplPtr child = Children()[index];
@@ -85,7 +85,7 @@ HVNodeImplPtr CHVNodeImpl::DetachChild(size_t index)
     return child;
 }
 
-// The shorter side moves up: whoever removes many children goes from one end to the other.
+// Shifts the shorter side, because bulk removal usually proceeds from one end.
 void CHVNodeImpl::ChildList::Erase(size_t place)
 {
     const auto begin = nodes.begin();
@@ -107,7 +107,7 @@ HRESULT CHVNodeImpl::RemoveChild(IHVNode* child)
         return E_POINTER;
     TraceScope trace(DBG3, L"CHVNodeImpl::RemoveChild");
     LOG(DBG3, L"Child=" << static_cast<const void*>(child));
-    HVNodeImplPtr removed; // goes after the lock: it may be the last reference
+    HVNodeImplPtr removed; // released after the lock: it may be the last reference
     return RunOperation(L"CHVNodeImpl::RemoveChild", [&] {
         HVNodeImplPtr node;
         const HRESULT result = CComponentPtr<IHVNode>(child).QueryInterface(node);
@@ -120,13 +120,13 @@ HRESULT CHVNodeImpl::RemoveChild(IHVNode* child)
                 return S_OK;
             }
         }
-        const std::wstring name = node->CopyName(); // a stranger's lock is never taken together with this one's
+        const std::wstring name = node->CopyName(); // never lock an unrelated node while holding this lock
         std::lock_guard lock(m_mutex);
         return NotFound(L"RemoveChild", L"Child", name.c_str());
     });
 }
 
-// Under the lock of this node.
+// The caller holds this node's lock.
 std::optional<size_t> CHVNodeImpl::FindChild(const CHVNodeImpl& node) const
 {
     if (node.m_parent != this)
@@ -134,7 +134,7 @@ std::optional<size_t> CHVNodeImpl::FindChild(const CHVNodeImpl& node) const
     const auto children = Children();
     const auto found =
         std::ranges::lower_bound(children, node.m_order, {}, [](const auto& each) { return each->m_order; });
-    if (found == children.end() || found->Get() != &node) // it is just being added
+    if (found == children.end() || found->Get() != &node) // it is still being added
         return {};
     return size_t(found - children.begin());
 }
@@ -208,7 +208,7 @@ HRESULT CHVNodeImpl::GetChildByName(const wchar_t* name, IHVNode** child)
     });
 }
 
-// False when the node is not, or no longer, a child of this one.
+// Returns false if the node is not, or no longer, a child of this one.
 bool CHVNodeImpl::PvtRenameChild(CHVNodeImpl* child, std::wstring_view name)
 {
     TraceScope trace(DBG, L"CHVNodeImpl::PvtRenameChild");
@@ -221,7 +221,7 @@ bool CHVNodeImpl::PvtRenameChild(CHVNodeImpl* child, std::wstring_view name)
     LOG(DBG, L"DBG: ParentPath='" << FullPath() << L"' OldName='" << child->Name() << L"' NewName='" << name << L"'");
     const NodePathPtr path = NodePathRecord::Create(name, m_path);
     if (!m_children || m_children->index.Find(Children(), child->Name()) != child) {
-        child->SetPath(path); // it is just being added, and will be looked at under its new name
+        child->SetPath(path); // it is still being added, and will be checked under its new name
         return true;
     }
     if (m_children->index.Find(Children(), name))

@@ -42,7 +42,7 @@ CHVNodeImpl::CHVNodeImpl(const wchar_t* name, const wchar_t* type, const NodePat
     : m_type(type ? type : L"")
     , m_path(MakePath(name, parentPath))
 {
-    if (IsLogEnabled(DBG3)) { // asked once: nothing is made more often than nodes
+    if (IsLogEnabled(DBG3)) { // checked once: node creation is a hot path
         TraceScope trace(DBG3, L"CHVNodeImpl::CHVNodeImpl");
         LOG(DBG3, L"Creating: Name=" << name << L" Type=" << type);
     }
@@ -59,7 +59,7 @@ CHVNodeImpl::CHVNodeImpl(const CHVNodeImpl& source, bool ownAttributes)
         OwnAttributes();
 }
 
-// Children that somebody else still holds live on without a parent.
+// Children that are still referenced elsewhere survive without a parent.
 void CHVNodeImpl::FinalRelease()
 {
     TraceScope trace(DBG3, L"CHVNodeImpl::FinalRelease");
@@ -111,7 +111,7 @@ HRESULT CHVNodeImpl::SetName(NodeNameKind kind, const wchar_t* name)
                     return S_OK;
                 }
             }
-            // The parent's lock comes before this node's, so the node may have moved meanwhile.
+            // The parent must be locked before this node, so the node may have moved meanwhile.
             if (parent->PvtRenameChild(this, path->Name()))
                 return S_OK;
             LOG(DBG, L"DBG: Retrying to change the name (parent changed)");
@@ -119,7 +119,7 @@ HRESULT CHVNodeImpl::SetName(NodeNameKind kind, const wchar_t* name)
     });
 }
 
-// The path that the node would have; empty when it has it already. Only the last name differs for a node with a parent.
+// Returns the node's new path, or null if it is unchanged. For a node with a parent, only the last name may change.
 NodePathPtr CHVNodeImpl::ChangePath(NodeNameKind kind, std::wstring_view text, bool hasParent) const
 {
     const NodePathPtr ownParentPath(m_path->Parent());
@@ -201,7 +201,7 @@ HRESULT CHVNodeImpl::Clone(int32_t depth, uint32_t flags, IHVNode** copy)
     });
 }
 
-// A negative depth never ends either.
+// A negative depth means unlimited.
 HVNodeImplPtr CHVNodeImpl::CloneNode(int32_t depth, bool ownAttributes)
 {
     std::lock_guard lock(m_mutex);
@@ -215,7 +215,7 @@ HVNodeImplPtr CHVNodeImpl::CloneNode(int32_t depth, bool ownAttributes)
     return copy;
 }
 
-// The code alone, unless the setting Debug/EnableAdvancedErrorInfo asks for the place of the failure too.
+// Returns only the code, unless the setting Debug/EnableAdvancedErrorInfo also requests the location of the failure.
 HRESULT CHVNodeImpl::MakeNodeError(HRESULT code, const wchar_t* label, const wchar_t* value) const
 {
     if (!WantsAdvancedErrorInfo())

@@ -1,8 +1,8 @@
 #pragma once
 // The node. Code outside the data layer knows it as IHVNode.
 //
-// Each node has a lock of its own, which is taken from the parent to the child and never the other way: whoever needs
-// the parent lets go of the child first. A child does not keep its parent alive.
+// Each node has its own mutex. The lock order is parent before child, so code that needs the parent must unlock the
+// child first. A child does not keep its parent alive.
 
 #include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/attributeset.h"
@@ -17,16 +17,17 @@ using HVNodeImplPtr = CComponentPtr<CHVNodeImpl>;
 
 class CHVNodeImpl : public CComponentObjectBase, public IHVNode {
 public:
-    // Answers the object itself: how the data layer reaches the node behind an IHVNode.
+    // QueryInterface returns the object itself for this id, so the data layer can get from an IHVNode to its
+    // implementation.
     static constexpr GUID InterfaceId = "{7F5C2747-533B-4A51-87C9-5128AE541580}"_guid;
     using InterfaceMap = Interfaces<IHVNode, CHVNodeImpl>;
-    // One set for both bases.
+    // Redeclared to resolve the ambiguity between the two bases.
     uint32_t AddRef() override = 0;
     uint32_t Release() override = 0;
     HRESULT QueryInterface(REFIID id, void** out) override = 0;
 
     CHVNodeImpl() : CHVNodeImpl(nullptr, nullptr) {}
-    // The name may be an absolute path; of that only the last name counts when the parent path is given.
+    // The name may be an absolute path. If `parentPath` is given, only the last component of the name is used.
     CHVNodeImpl(const wchar_t* name, const wchar_t* type, const NodePathPtr& parentPath = {});
     CHVNodeImpl(const CHVNodeImpl& source, bool ownAttributes); // without the children
     void FinalRelease();
@@ -52,7 +53,7 @@ public:
     HRESULT GetParent(IHVNode** parent) override;
     HRESULT Clone(int32_t depth, uint32_t flags, IHVNode** copy) override;
 
-    // For walks through a tree that read many things at once. What is read may be used as long as the lock is held.
+    // For tree traversals that read several members at once. The results are valid while the lock is held.
     [[nodiscard]] std::unique_lock<std::recursive_mutex> Lock() { return std::unique_lock(m_mutex); }
     std::wstring_view Name() const { return m_path->Name(); }
     std::wstring FullPath() const { return m_path->FullPath(); }
@@ -60,16 +61,16 @@ public:
     void GetSortedAttributes(std::vector<Attribute*>& attributes) const;
     std::span<const HVNodeImplPtr> Children() const;
 
-    // For whoever builds a tree that nobody else knows yet: these take no locks.
+    // These take no locks. Use them only to build a tree that is not shared yet.
     const NodePathPtr& Path() const { return m_path; }
     void AddAttributes(const PackedAttributes& attributes);
-    HRESULT AppendChild(const HVNodeImplPtr& child); // which was made with this node's path as its parent path
+    HRESULT AppendChild(const HVNodeImplPtr& child); // the child's parent path must be this node's path
 
 private:
     struct ChildList {
         void Erase(size_t place);
 
-        std::vector<HVNodeImplPtr> nodes; // those before `first` are gone
+        std::vector<HVNodeImplPtr> nodes; // entries before `first` have been removed
         size_t first = 0;
         NameIndex<CHVNodeImpl> index;
     };
@@ -96,7 +97,7 @@ private:
     std::wstring m_type;
     // Cleared only under this node's lock: while that is held, the parent's memory is valid.
     std::atomic<CHVNodeImpl*> m_parent{nullptr};
-    uint64_t m_order = 0;                  // rises from child to child of the parent, whose lock guards it
+    uint64_t m_order = 0;                  // ascending among siblings; guarded by the parent's lock
     std::unique_ptr<ChildList> m_children; // most nodes have none
     NodePathPtr m_path;
 };

@@ -53,7 +53,7 @@ HVNodePtr& HVNodePtr::operator=(const HVNodePtr& other)
 
 HVNodePtr& HVNodePtr::operator=(HVNodePtr&& other) noexcept
 {
-    HVNodePtr old(std::move(other)); // swapped: the old node goes last
+    HVNodePtr old(std::move(other)); // swap, so that the old node is released last
     std::swap(m_node, old.m_node);
     return *this;
 }
@@ -116,7 +116,7 @@ void HVNodePtr::RemoveChild(const HVNodePtr& child)
     HRX hr = GuardedNodeCall(m_node, &IHVNode::RemoveChild, child.Get());
 }
 
-// From the end: nothing has to move up.
+// Removes from the end, so that no element has to be shifted.
 void HVNodePtr::RemoveAllChildren()
 {
     for (uint32_t count = GetChildCount(); count != 0; --count)

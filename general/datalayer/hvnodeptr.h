@@ -6,10 +6,10 @@
 //     const uint32_t size = fragment.GetULongAttributeOr(L"Size", 0);
 //     list.ForEachChild([&](HVNodePtr& child) { ... });
 //
-// It owns one reference, or none. A failure is thrown as HRX with the node's HRESULT; an empty pointer fails with
-// E_POINTER, except that the name, type and attribute names of nothing are empty. Reads convert from the stored type; a
-// value that does not convert throws HVNODE_E_CONVERSION, whatever the default. One pointer belongs to one thread at a
-// time, the node behind it may be shared.
+// It owns one reference, or is empty. Failures throw HRX with the node's HRESULT. An empty pointer fails with
+// E_POINTER, except that its name, type and attribute names are empty. Reads convert from the stored type; a value that
+// cannot be converted throws HVNODE_E_CONVERSION even if a default is given. A pointer object is not thread-safe, but
+// the node may be shared between threads.
 
 #include "common/errorhandling/results.h"
 #include "general/datalayer/guardednode.h"
@@ -19,8 +19,8 @@
 #include <string_view>
 #include <vector>
 
-// A name as the data layer takes it: a std::wstring, a literal or null. The characters end in a NUL and must outlive
-// the call; the length is counted when somebody asks.
+// A name argument of the data layer: a std::wstring, a literal or null. The characters must be NUL-terminated and
+// outlive the call. The length is computed on demand.
 class WStringRef {
 public:
     WStringRef(std::nullptr_t) {}
@@ -47,7 +47,7 @@ class HVNodePtr {
 public:
     HVNodePtr() = default;
     HVNodePtr(std::nullptr_t) {}
-    HVNodePtr(IHVNode* node, bool attach = false); // with `attach` the caller's reference is taken over
+    HVNodePtr(IHVNode* node, bool attach = false); // with `attach`, takes over the caller's reference
     HVNodePtr(WStringRef name, WStringRef type);   // a new node; null: a generated name, no type
     HVNodePtr(const HVNodePtr& other);
     HVNodePtr(HVNodePtr&& other) noexcept;
@@ -72,14 +72,14 @@ public:
     bool HasAttribute(WStringRef name) const { return HasAttribute(name, nullptr, nullptr); }
     bool HasAttribute(WStringRef name, uint16_t* storedType, uint32_t* size) const;
 
-    // False, with the value as it was, when the attribute is absent.
+    // Return false and leave the value unchanged if the attribute is absent.
     bool TryGetLongAttribute(WStringRef name, int32_t& value) const;
     bool TryGetULongAttribute(WStringRef name, uint32_t& value) const;
     bool TryGetLongLongAttribute(WStringRef name, int64_t& value) const;
     bool TryGetULongLongAttribute(WStringRef name, uint64_t& value) const;
     bool TryGetBoolAttribute(WStringRef name, bool& value) const;
     bool TryGetGuidAttribute(WStringRef name, GUID& value) const;
-    bool TryGetStringAttribute(WStringRef name, std::wstring& value) const; // an absent text is empty
+    bool TryGetStringAttribute(WStringRef name, std::wstring& value) const; // the text is cleared if absent
     bool GetStringListAttribute(WStringRef name, std::vector<std::wstring>& values) const;
     bool GetLongListAttribute(WStringRef name, std::vector<int32_t>& values) const;
 
@@ -91,7 +91,7 @@ public:
     GUID GetGuidAttribute(WStringRef name) const;
     std::wstring GetStringAttribute(WStringRef name) const;
 
-    // The default stands for an absent attribute and for one of the type Empty.
+    // Return the default if the attribute is absent or has the type Empty.
     int32_t GetLongAttributeOr(WStringRef name, int32_t defaultValue) const;
     uint32_t GetULongAttributeOr(WStringRef name, uint32_t defaultValue) const;
     bool GetBoolAttributeOr(WStringRef name, bool defaultValue) const;
@@ -109,7 +109,8 @@ public:
     void SetStringListAttribute(WStringRef name, const std::wstring* texts, size_t count);
     void SetLongListAttribute(WStringRef name, const int32_t* values, size_t count);
 
-    // Values as bytes. `storedType` may be null; a requested type of 0 means as stored. False: absent.
+    // Values as bytes. `storedType` may be null; a requested type of 0 means as stored. Returns false if the attribute
+    // is absent.
     bool GetRawAttribute(WStringRef name, std::vector<std::byte>& bytes, uint16_t* storedType) const;
     bool GetAttributeBytes(WStringRef name, uint16_t requestedType, std::vector<std::byte>& bytes,
                            uint16_t* storedType = nullptr) const;
@@ -124,7 +125,8 @@ public:
     void RemoveAttribute(WStringRef name, bool mustExist = false); // null: every attribute
     std::vector<std::wstring> GetAttributeNames() const;           // sorted, without empty names; never throws
 
-    // Copies one attribute as it is stored. With `changed` an equal value is left alone and reported as false.
+    // Copies one attribute without conversion. If `changed` is given, an equal value is not written and sets it to
+    // false.
     static void CopyAttributeIfChanged(const HVNodePtr& source, WStringRef sourceName, HVNodePtr& target,
                                        WStringRef targetName, std::vector<std::byte>& scratch, bool* changed = nullptr,
                                        bool mustExist = false);
@@ -133,14 +135,14 @@ public:
     void RemoveChild(const HVNodePtr& child);
     void RemoveAllChildren();
     uint32_t GetChildCount() const;
-    // A missing child is an empty pointer, or thrown when it must exist.
+    // For a missing child these return an empty pointer, or throw if `mustExist` is set.
     HVNodePtr GetChildByIndex(uint32_t index, bool mustExist = false) const;
     HVNodePtr GetChild(WStringRef name, bool mustExist = false) const;
     std::vector<HVNodePtr> GetChildren() const;
     HVNodePtr GetParent() const;
     HVNodePtr Clone(int32_t depth = AllNodeLevels, uint32_t flags = 0) const;
 
-    // The callback must not remove children: a later index would fail. Walk GetChildren() for that.
+    // The callback must not remove children: a later index would fail. Iterate over GetChildren() instead.
     template <class Callback>
     void ForEachChild(Callback&& callback) const
     {
@@ -157,13 +159,13 @@ private:
 
 HVNodePtr make_node(WStringRef name, WStringRef type = nullptr);
 
-// The target keeps attributes that the source lacks; ReplaceAttributes leaves it with the source's alone.
+// The target keeps attributes that the source lacks; ReplaceAttributes removes them.
 void CopyAttributes(const HVNodePtr& source, HVNodePtr& target);
 void ReplaceAttributes(const HVNodePtr& source, HVNodePtr& target);
 
 bool AttributeValuesEqual(uint16_t type, const std::vector<std::byte>& bytes, uint16_t otherType,
                           const std::vector<std::byte>& otherBytes);
 
-// The names with a NUL between each two. They throw nothing.
+// The names, separated by NULs. These functions never throw.
 HRES GetAttributeNamesText(const HVNodePtr& node, std::wstring& names);
 HRES GetFlaggedAttributeNamesText(const HVNodePtr& node, std::wstring& names);

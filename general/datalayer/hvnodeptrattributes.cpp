@@ -331,7 +331,7 @@ void CopyAttributes(const HVNodePtr& source, HVNodePtr& target)
     std::vector<std::byte> scratch;
     std::wstring names;
     HRX hr = GetAttributeNamesText(source, names);
-    // No name at all and one empty name look the same here.
+    // An empty list and a list with one empty name are indistinguishable here.
     for (const std::wstring& name : SplitString(names, std::wstring_view(L"", 1)))
         HVNodePtr::CopyAttributeIfChanged(source, name, target, name, scratch, nullptr, !name.empty());
 }

@@ -1,16 +1,16 @@
 #pragma once
-// Storages: trees of nodes that are found by path, changed in groups, and watched by sinks.
+// Storages: trees of nodes that are found by path, changed in groups, and observed by sinks.
 //
 //     CComponentPtr<IHVStorage> storage = CreateStorageByType(MemoryStorageType); // storagefactory.h
 //     IHVNode* node = settings.Get();
 //     HRX hr = storage->StoreData(nullptr, MergeNode, &node, 1);
 //     hr = storage->RetrieveData(MakeFilterByPathNode(L"\\Settings").Get(), nullptr, &found, 1, &count);
 //
-// Any thread may call a storage. What is stored is copied, and what is retrieved are copies. A node goes to the path
-// that it reports itself: its parent path names the parent ("\" for the top level), its own name its place there.
+// A storage is thread-safe. It stores and returns copies of nodes. A node is stored at its own path: its parent path
+// selects the parent ("\" for the top level), and its name identifies it there.
 //
-// Every change belongs to a group of operations. Other threads find the changes of a group all at once, or, when one of
-// them fails or a sink refuses, none of them.
+// Every change belongs to a group of operations. A group is atomic: other threads see all of its changes at once, or
+// none if an operation fails or a sink rejects the group.
 
 #include "general/componentslib/objectmodel/componentbase.h"
 #include "general/datalayer/hvnodeptr.h"
@@ -20,17 +20,17 @@ constexpr HRESULT HVSTORAGE_E_NO_PARENT = MakeResult(0x80040303);
 constexpr HRESULT HVSTORAGE_E_INVALID_PATH = MakeResult(0x80040304);
 constexpr HRESULT HVSTORAGE_E_INVALID_FILTER = MakeResult(0x80040305);
 
-// What a stored node does to the one that is at its path already. The type is replaced unless the new one is empty.
+// How a stored node is merged into an existing node at the same path. The type is replaced unless the new one is empty.
 enum HVMergeMode : int32_t {
-    MergeNode = 0,              // attributes and children that only the old node has stay
-    MergeFlaggedAttributes = 1, // the same, but of the new node's attributes only the flagged ones count
-    ReplaceAttributesOnly = 2,  // attributes that only the old node has go, children stay; an empty type counts too
-    ReplaceWholeNode = 3,       // the old node becomes like the new one, and remains the same node
+    MergeNode = 0,              // keeps attributes and children that only the old node has
+    MergeFlaggedAttributes = 1, // the same, but copies only the new node's flagged attributes
+    ReplaceAttributesOnly = 2,  // replaces all attributes and the type, even if empty; keeps children
+    ReplaceWholeNode = 3,       // replaces all content, but keeps the node's identity
 };
 
-// Nodes that are given out carry a reference for the caller. A null `group` makes the change at once; with a group it
-// is queued as it is now, and FinalizeOperationsGroup makes it. A group that is released before changes nothing. A
-// storage must outlive its groups. The order of the operations is a binary contract with other modules.
+// The caller owns a reference to each returned node. With a null `group` a change is applied immediately. Otherwise a
+// snapshot of it is queued and FinalizeOperationsGroup applies it; a group that is released before that changes
+// nothing. A storage must outlive its groups. The order of the operations is a binary contract with other modules.
 class IHVStorage : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{8EF91B5E-1B76-4811-8A4F-DFA0328AD473}"_guid;
@@ -38,13 +38,13 @@ public:
     virtual HRESULT CreateOperationsGroup(IComponentBase** group) = 0;
     virtual HRESULT FinalizeOperationsGroup(IComponentBase* group) = 0;
     virtual HRESULT StoreData(IComponentBase* group, int32_t mode, IHVNode* const* nodes, uint32_t count) = 0;
-    // Takes what the filter selects when the change is made, with all that lies below.
+    // Deletes the selected nodes and their subtrees. The filter is evaluated when the change is applied.
     virtual HRESULT DeleteData(IComponentBase* group, IHVNode* filter) = 0;
-    // Gives at most `maximumCount` of the selected nodes; `context`, unless it is null, receives what RetrieveNextData
-    // gives the others from. A context belongs to one thread at a time.
+    // Returns at most `maximumCount` of the selected nodes. `context`, if not null, receives a cursor from which
+    // RetrieveNextData returns the rest. A context is not thread-safe.
     virtual HRESULT RetrieveData(IHVNode* filter, IComponentBase** context, IHVNode** nodes, uint32_t maximumCount,
                                  uint32_t* count) = 0;
-    // The selection stands, but each node is copied as it is now.
+    // The selection is fixed, but each node is copied in its current state.
     virtual HRESULT RetrieveNextData(IComponentBase* context, IHVNode** nodes, uint32_t maximumCount,
                                      uint32_t* count) = 0;
 
@@ -60,11 +60,11 @@ enum HVNodeChange : int32_t {
     NodeRemoved = 1,       // old node: the removed one
     NodeAdded = 2,         // new node: the added one
     NodeChanged = 4,       // old node: a copy from before, without children
-    NodeChildrenAdded = 8, // this and the next: both are the parent
+    NodeChildrenAdded = 8, // for this and the next, old and new node are the parent
     NodeChildrenRemoved = 16,
 };
 
-// Valid only during the call. The nodes are those of the storage, not copies: a sink reads them.
+// Valid only during the call. The nodes are the storage's own, not copies, so a sink must not modify them.
 struct HVModificationRecord {
     int32_t changes;
     const wchar_t* path; // full path; a removed node keeps the one it had
@@ -73,11 +73,12 @@ struct HVModificationRecord {
     const wchar_t* attributeNames; // for NodeChanged: each name with its NUL, and one more NUL; else null
 };
 
-// Told about each group on the thread that makes the changes: OnStart, OnModified for each change in order,
-// OnPreCommit, OnFinish. A failure of OnModified or OnPreCommit refuses the group, which is then undone.
+// Notified of each group, on the thread that applies it: OnStart, OnModified for each change in order, OnPreCommit,
+// OnFinish. If OnModified or OnPreCommit fails, the group is rolled back.
 //
-// The storage is locked meanwhile. A sink may read and change the same storage; what it changes is a group of its own,
-// but is undone with the one it is told about. It must not wait for another thread that uses the storage.
+// The storage is locked during the notifications. A sink may read and change the same storage; its changes form a
+// separate group, which is rolled back together with the notified group. A sink must not wait for another thread that
+// uses the storage.
 class IHVModifySink : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{DB181091-87D3-40CE-AB52-7B2E0E59C84E}"_guid;
@@ -91,8 +92,8 @@ protected:
     ~IHVModifySink() = default;
 };
 
-// Both wait until no notification is running on another thread: after Unadvise the sink is not called any more. From
-// inside a notification they fail.
+// Both wait until no notification is running on another thread, so the sink is never called after Unadvise. Both fail
+// when called from a notification.
 class IHVModifySinkRegistry : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{35FB6A0B-C2D7-4410-B599-5D84F57E0D37}"_guid;

@@ -12,7 +12,7 @@ constexpr const wchar_t* versionInfoType = L"StorageVersionInfo";
 
 const ComponentRegistration registration(MemoryStorageComponentId, &CComponentObject<CMemoryStorage>::CreateInstance);
 
-// Storages are used all the time, and whoever asked for something that fails tells of it: their lines are for DBG2.
+// Logged at DBG2 only: storage operations are frequent, and callers report their own failures.
 template <class Body>
 HRESULT StorageOperation(const wchar_t* operation, Body&& body,
                          std::source_location place = std::source_location::current())
@@ -72,7 +72,7 @@ CMemoryStorage::OperationsPtr CMemoryStorage::GetOperations(IComponentBase* grou
     OperationsPtr operations;
     HRX hr = CComponentPtr<IComponentBase>(group).QueryInterface(operations);
     if (&operations->GetStorage() != this)
-        ThrowHR(E_INVALIDARG); // it would change the other storage without that one's lock
+        ThrowHR(E_INVALIDARG); // it would change another storage without holding its lock
     return operations;
 }
 
@@ -97,14 +97,14 @@ HRESULT CMemoryStorage::FinalizeOperationsGroup(IComponentBase* group)
 void CMemoryStorage::ExecuteGroup(CPendingOperations& operations)
 {
     std::lock_guard lock(m_mutex);
-    operations.KeepChanges(); // those of an earlier run are not this run's to undo
+    operations.KeepChanges(); // do not roll back the changes of an earlier run
     CPendingOperations* const enclosing = std::exchange(m_runningGroup, &operations);
     try {
         m_sinkPool->OnStart();
         operations.Execute();
         LOG(DBG2, L"Signaling PreCommit");
         HRX hr = m_sinkPool->OnPreCommit();
-        if (enclosing) // a sink has stored: its changes rest on those of the group it was told about
+        if (enclosing) // called from a sink: its changes depend on the enclosing group
             operations.KeepChangesWith(*enclosing);
         m_runningGroup = enclosing;
     } catch (...) {
@@ -129,7 +129,7 @@ HRESULT CMemoryStorage::StoreData(IComponentBase* group, int32_t mode, IHVNode* 
         for (uint32_t i = 0; i < count; ++i) {
             HVNodePtr node(nodes[i]);
             LOG(DBG3, L"Storing: " << HVNodeDump(node));
-            if (group) // the caller may change its own before the group is finalized
+            if (group) // copy: the caller may change its node before the group is finalized
                 node = node.Clone();
             operations->AddOperation([this, mode, node, &target = *operations] { StoreNode(mode, node, target); });
         }
@@ -162,7 +162,7 @@ HRESULT CMemoryStorage::RetrieveData(IHVNode* filter, IComponentBase** context, 
         CComponentPtr<IHVNodeFilter> selection = CreateNodeFilter(filter, false);
         std::vector<HVNodePtr> copies;
         {
-            // Copied under the lock as well: no reader sees a group half done.
+            // Copy under the lock too, so that no reader sees a partly applied group.
             std::shared_lock lock(m_mutex);
             selection->SelectNodes(*this);
             copies = TakeNodes(*selection, maximumCount);

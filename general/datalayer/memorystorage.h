@@ -1,10 +1,10 @@
 #pragma once
-// The storage that keeps its nodes in memory: the component configuration, the properties of every control and the
-// layout documents lie in one each. Callers hold it as IHVStorage.
+// The in-memory storage. The component configuration, the properties of each control and the layout documents each use
+// one. Callers hold it as IHVStorage.
 //
-// One lock guards the tree. A group runs under it from its first operation to the last notification, so sinks are
-// called with the lock held and may come back on the same thread. memorystorage.cpp has the operations of the
-// interfaces, memorystoragechanges.cpp what they do to the tree.
+// One lock guards the tree. A group holds it from its first operation to the last notification, so sinks are called
+// with the lock held and may re-enter on the same thread. memorystorage.cpp implements the interfaces, and
+// memorystoragechanges.cpp the changes to the tree.
 
 #include "general/componentslib/objectmodel/componentobject.h"
 #include "general/datalayer/hvstorage.h"
@@ -40,8 +40,8 @@ public:
     HRESULT Advise(IHVModifySink* sink, GUID* cookie) override;
     HRESULT Unadvise(const GUID* cookie) override;
 
-    // Two options, both on unless the node says otherwise: BuildParentNodesIfMissing, and MaintainAtomicity, without
-    // which added and removed nodes stay so when their group fails.
+    // Reads two options, both on by default: BuildParentNodesIfMissing and MaintainAtomicity. Without the second,
+    // additions and removals of nodes are not rolled back when their group fails.
     HRESULT Configure(IHVNode* configuration) override;
 
     // The node "StorageVersionInfo" has the attributes StorageBackupId and StorageUsn, the number of groups that ran.
@@ -49,7 +49,8 @@ public:
     HRESULT SetVersionInfo(IHVNode* versionInfo);
     void IncrementUsn() { ++m_usn; }
 
-    // For filters, which are called with the lock held. No parent means the top level; what is missing is empty.
+    // For filters, which run with the lock held. A null parent means the top level. A missing node gives an empty
+    // result.
     HVNodePtr FindNode(std::wstring_view path) { return FindNode(path, nullptr); }
     std::vector<HVNodePtr> GetChildren(const HVNodePtr& parent) const;
 
@@ -64,7 +65,7 @@ private:
     void StoreNode(int32_t mode, const HVNodePtr& node, CPendingOperations& operations);
     void DeleteNodes(IHVNodeFilter& filter, CPendingOperations& operations);
 
-    // Merges the node into the existing one. Without an existing one it is added; without a node, the existing goes.
+    // Merges `node` into `existing`. If `existing` is null, adds the node; if `node` is null, removes the existing one.
     void ChangeChild(int32_t mode, const HVNodePtr& parent, const HVNodePtr& existing, const HVNodePtr& node,
                      CPendingOperations& operations);
     void ApplyChange(int32_t mode, const HVNodePtr& parent, const HVNodePtr& existing, const HVNodePtr& node,
@@ -78,7 +79,7 @@ private:
                           const wchar_t* attributeNames = nullptr);
 
     HVNodePtr FindChild(const HVNodePtr& parent, const std::wstring& name) const;
-    HVNodePtr FindNode(std::wstring_view path, CPendingOperations* builder); // which makes what is missing
+    HVNodePtr FindNode(std::wstring_view path, CPendingOperations* builder); // if given, creates missing nodes
     void AttachChild(HVNodePtr parent, const HVNodePtr& node, const std::wstring& name);
     void DetachChild(HVNodePtr parent, const HVNodePtr& node, const std::wstring& name);
 
@@ -87,7 +88,7 @@ private:
     std::atomic<bool> m_maintainAtomicity{true};
     std::atomic<uint64_t> m_usn{0};
 
-    ReentrantSharedMutex m_mutex; // guards what follows
+    ReentrantSharedMutex m_mutex; // guards the members below
     std::map<std::wstring, HVNodePtr> m_topLevelNodes;
     CPendingOperations* m_runningGroup = nullptr;
     GUID m_backupId{};

@@ -1,5 +1,5 @@
-// What the operations of a group do to the tree. Each change is made first, then its undo action is registered, then
-// the sinks are told: a sink that refuses a change has it undone as well.
+// How the operations of a group change the tree. Each change is applied, then its undo action is registered, then the
+// sinks are notified, so a change that a sink rejects is rolled back too.
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// The attributes that decide: those of the new node, and in the replacing modes those that only the old one has.
+// Returns the new node's attribute names and, in the replacing modes, those that only the old node has.
 std::vector<std::wstring> AttributesToCompare(int32_t mode, const HVNodePtr& existing, const HVNodePtr& node)
 {
     const auto split = [](const HVNodePtr& source, HRES (*read)(const HVNodePtr&, std::wstring&)) {
@@ -49,7 +49,7 @@ void CMemoryStorage::DeleteNodes(IHVNodeFilter& filter, CPendingOperations& oper
         ChangeChild(ReplaceWholeNode, node.GetParent(), node, {}, operations);
 }
 
-// One change, and one record for what it did to the parent.
+// Applies one change, and adds one record for its effect on the parent.
 void CMemoryStorage::ChangeChild(int32_t mode, const HVNodePtr& parent, const HVNodePtr& existing,
                                  const HVNodePtr& node, CPendingOperations& operations)
 {
@@ -77,7 +77,7 @@ void CMemoryStorage::ApplyChange(int32_t mode, const HVNodePtr& parent, const HV
     }
 }
 
-// A copy goes into the tree: the node is the caller's, or is needed when the group runs once more.
+// Inserts a copy: the node belongs to the caller, or is needed if the group runs again.
 void CMemoryStorage::AddNode(const HVNodePtr& parent, const HVNodePtr& node, CPendingOperations& operations)
 {
     const HVNodePtr added = node.Clone();
@@ -92,7 +92,7 @@ void CMemoryStorage::RemoveNode(const HVNodePtr& parent, const HVNodePtr& node, 
 {
     const std::wstring name = node.GetName();
     if (FindChild(parent, name) != node)
-        return; // a sink was faster
+        return; // a sink has already removed it
     DetachChild(parent, node, name);
     if (m_maintainAtomicity)
         operations.AddRollback([this, parent, node, name] { AttachChild(parent, node, name); });

@@ -54,7 +54,7 @@ void CInnerModifySinkPool::OnFinish(BOOL succeeded)
         InterfaceBody([&sink = sink, succeeded] { sink->OnFinish(succeeded); });
 }
 
-// From inside a notification the table must not change, and the end of the notification cannot be waited for.
+// Fails inside a notification: the table must not change then, and waiting for the notification would deadlock.
 std::unique_lock<std::recursive_mutex> CInnerModifySinkPool::LockForChange()
 {
     std::unique_lock lock(m_mutex);
@@ -84,7 +84,7 @@ HRESULT CInnerModifySinkPool::Unadvise(const GUID* cookie)
 {
     return InterfaceBody([&] {
         CheckPointerOrThrow(cookie);
-        decltype(m_sinks)::node_type removed; // released after the lock: the sink may end with it
+        decltype(m_sinks)::node_type removed; // released after the lock: this may destroy the sink
         {
             const auto lock = LockForChange();
             removed = m_sinks.extract(*cookie);

@@ -1,8 +1,8 @@
 #pragma once
-// Finds the items of a list by name: from end to end while the list is short, by a hash table once it has grown.
+// Finds list items by name: by linear search while the list is short, by a hash table once it has grown.
 //
-// The list tells the index of every change. Only Added builds or grows the table, so any number of threads may find in
-// a list that nobody changes.
+// The list's owner reports every change to the index. Only Added builds or grows the table, so concurrent look-ups are
+// safe while the list is not modified.
 
 #include <memory>
 #include <random>
@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-// Seeded anew in each process: a document cannot choose names that all fall into one place of the table.
+// Seeded randomly in each process, so that a document cannot force hash collisions.
 inline size_t HashName(std::wstring_view name)
 {
     static const uint64_t seed = uint64_t(std::random_device{}()) << 32 | std::random_device{}();
@@ -37,7 +37,7 @@ public:
         return nullptr;
     }
 
-    // The list holds the item already.
+    // Call after adding the item to the list.
     template <class List>
     void Added(const List& list, Item* item)
     {
@@ -64,7 +64,7 @@ public:
     {
         if (!m_table)
             return;
-        // Whatever had to step over the freed slot moves back.
+        // Move back the entries that probed past the freed slot.
         size_t free = FindSlot(item);
         for (size_t i = Next(*m_table, free); (*m_table)[i].item; i = Next(*m_table, i)) {
             const size_t mask = m_table->size() - 1;
@@ -77,7 +77,7 @@ public:
         (*m_table)[free].item = nullptr;
     }
 
-    // An item of the same name takes the place of another one.
+    // Replaces an item with another of the same name.
     void Replace(Item* old, Item* item)
     {
         if (m_table)
@@ -119,7 +119,7 @@ private:
         table[i] = added;
     }
 
-    // The slot of the item that matches, or the free one where the search ends.
+    // Returns the slot of the matching item, or the free slot at which the search stopped.
     template <class Matches>
     size_t FindSlot(size_t hash, Matches&& matches) const
     {

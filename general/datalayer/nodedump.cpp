@@ -9,7 +9,7 @@
 
 namespace {
 
-// A malformed setting is noticed again by every dump, until the program starts with a better one.
+// A malformed setting makes every dump throw, because the static's initialisation is retried each time.
 const HiddenNodeAttributesMasker& GetMasker()
 {
     static const HiddenNodeAttributesMasker masker(GetGlobalSetting(L"Logger", L"HiddenNodeTypeAttrs"));

@@ -22,7 +22,7 @@ public:
 
 private:
     int32_t m_depth;
-    HVNodePtr m_node; // a copy when something had to be hidden
+    HVNodePtr m_node; // a copy if values were masked
 };
 
 TextStream& operator<<(TextStream& stream, const HVNodeDump& dump);
@@ -35,7 +35,7 @@ class HiddenNodeAttributesMasker {
 public:
     explicit HiddenNodeAttributesMasker(const std::wstring& rules); // throws E_INVALIDARG
 
-    // The node itself when it has nothing to hide down to the depth, else a copy without the hidden values.
+    // Returns a masked copy, or the node itself if nothing needs masking down to the given depth.
     HVNodePtr Apply(const HVNodePtr& node, int32_t depth) const;
     bool Hides(const std::wstring& nodeType, const std::wstring& name) const;
 

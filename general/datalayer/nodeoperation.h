@@ -1,10 +1,10 @@
 #pragma once
-// What the operations of the node share.
+// Helpers shared by the node's operations.
 
 #include "common/errorhandling/errorhandling.h"
 
-// Runs an operation and turns what it throws into its result. Results that callers expect, such as a missing
-// attribute, are returned by the body: they are far too frequent to be thrown.
+// Runs an operation and converts its exceptions to an HRESULT. The body returns expected failures, such as a missing
+// attribute, directly: they are too frequent for exceptions.
 template <class Body>
 HRESULT RunOperation(int severity, const wchar_t* operation, const wchar_t* argument, Body&& body) noexcept
 {
@@ -24,7 +24,7 @@ HRESULT RunOperation(const wchar_t* operation, Body&& body) noexcept
     return RunOperation(DBG3, operation, nullptr, body);
 }
 
-// Gives out a text by the rules of IHVNode. A list carries its own NULs and gets no further one.
+// Copies a text to the caller's buffer by the rules of IHVNode. A list contains its own NULs and gets no terminator.
 inline HRESULT CopyText(std::wstring_view text, bool terminate, wchar_t* buffer, uint32_t* length)
 {
     const uint32_t capacity = *length;

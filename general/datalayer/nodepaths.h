@@ -6,12 +6,12 @@
 
 enum FindNodeFlags : uint32_t {
     FindBelowBaseOnly = 1, // never climbs above the base
-    FindMustExist = 2,     // throws HVNODE_E_NOT_FOUND instead of answering an empty pointer
+    FindMustExist = 2,     // throws HVNODE_E_NOT_FOUND instead of returning an empty pointer
 };
 
 HVNodePtr FindNodeByPath(const HVNodePtr& base, std::wstring_view path, uint32_t flags = 0);
 
-// How far two absolute paths name the same nodes. A length of 1 is the leading backslash alone.
+// The common prefix of two absolute paths. A length of 1 is just the leading backslash.
 struct CommonNodePath {
     size_t length = 1;
     std::wstring_view firstRest; // without its leading backslash
@@ -19,5 +19,5 @@ struct CommonNodePath {
 };
 CommonNodePath CommonNodePathPrefix(std::wstring_view first, std::wstring_view second);
 
-// Steps through the names of a path, starting with `position` 0; false at the end.
+// Iterates over the names of a path, starting with `position` 0. Returns false at the end.
 bool NextNodePathComponent(std::wstring_view path, size_t& position, std::wstring& component);

@@ -30,7 +30,7 @@ CMemoryStorage::CNodesByPathFilter::CNodesByPathFilter(const HVNodePtr& filter, 
     , m_maximumDepth(int32_t(filter.GetULongAttributeOr(L"MaxDepth", uint32_t(-1))))
 {
     if (m_path.find(L'\\') == std::wstring::npos)
-        ThrowHR(E_NOTIMPL); // a relative path has nothing to start from
+        ThrowHR(E_NOTIMPL); // a relative path has no base node here
     if (!IsAbsoluteNodePath(m_path))
         ThrowHR(HVSTORAGE_E_INVALID_PATH);
 }

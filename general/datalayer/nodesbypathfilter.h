@@ -1,18 +1,18 @@
 #pragma once
-// What a retrieval or a deletion concerns. For a retrieval it is also the context that the caller keeps to get the
-// rest.
+// Selects the nodes of a retrieval or deletion. For a retrieval it is also the context from which the caller gets the
+// remaining nodes.
 
 #include "general/datalayer/memorystorage.h"
 
 #include <deque>
 
-// Used inside the data layer only: it throws.
+// Internal to the data layer, so its methods may throw.
 class IHVNodeFilter : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{4F5F4FD8-2195-4BC3-BFD8-7887FC2119F1}"_guid;
 
     virtual void SelectNodes(CMemoryStorage& storage) = 0; // under the storage's lock
-    virtual HVNodePtr NextNode() = 0;                      // empty when all have been given
+    virtual HVNodePtr NextNode() = 0;                      // returns null at the end
 
 protected:
     ~IHVNodeFilter() = default;
@@ -22,7 +22,7 @@ class CMemoryStorage::CNodesByPathFilter : public CComponentObjectBase, public I
 public:
     using InterfaceMap = Interfaces<IHVNodeFilter>;
 
-    // A deletion needs the nodes of the storage themselves, a retrieval gives copies.
+    // For a deletion the filter returns the storage's own nodes, for a retrieval copies.
     CNodesByPathFilter(const HVNodePtr& filter, bool forDeletion);
 
     void SelectNodes(CMemoryStorage& storage) override;

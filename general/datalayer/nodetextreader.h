@@ -1,5 +1,5 @@
 #pragma once
-// Reads a text that a node operation gives out.
+// Reads a text that a node operation returns in a buffer.
 
 #include "general/datalayer/hvnode.h"
 

@@ -14,7 +14,7 @@ void CNodeTreeWriter::WriteNode(INodeTreeSink& sink, CHVNodeImpl& node, int32_t 
     if (level > MaximumNodeLevels)
         ThrowHR(HVNODE_E_XML_FORMAT);
     const auto lock = node.Lock();
-    // The path of a node without a name ends in a backslash, and nobody could read it back.
+    // The path of an unnamed node ends in a backslash, and could not be read back.
     if (fullPath && !node.Name().empty())
         sink.BeginNode(node.FullPath(), node.Type());
     else

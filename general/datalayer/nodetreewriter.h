@@ -1,6 +1,6 @@
 #pragma once
-// Walks a tree of nodes and tells a sink what it finds, with every value as UTF-8 text. Each node is locked while it is
-// written, so a sink sees it as it was at one moment; the sink must not call anybody who waits for a node.
+// Traverses a node tree and passes it to a sink, with every value as UTF-8 text. Each node is locked while it is
+// written, so the sink sees a consistent state. To avoid a deadlock, the sink must not call code that waits for a node.
 
 #include "general/datalayer/hvnodeimpl.h"
 
@@ -25,7 +25,7 @@ private:
     void WriteNode(INodeTreeSink& sink, CHVNodeImpl& node, int32_t depth, bool fullPath, int32_t level);
     void WriteAttributes(INodeTreeSink& sink, const CHVNodeImpl& node);
 
-    // Used again for every node and value.
+    // Reused for every node and value.
     std::vector<Attribute*> m_attributes;
     std::vector<std::byte> m_conversion;
 };

@@ -1,6 +1,6 @@
 #pragma once
-// The group of operations of a memory storage: what will be changed, and how to undo what has been changed already. The
-// caller of the storage holds it as an IComponentBase without looking inside.
+// A group of operations of a memory storage: the pending changes, and the undo actions for those already applied.
+// Callers of the storage hold it as an opaque IComponentBase.
 //
 // It is filled by one thread, and run by its storage under the storage's lock. Operations report failures by throwing.
 
@@ -13,20 +13,20 @@ class CMemoryStorage;
 
 class CPendingOperations : public CComponentObjectBase {
 public:
-    // Answers the object itself: how the storage finds the group behind an IComponentBase.
+    // QueryInterface returns the object itself for this id, so the storage can get from an IComponentBase to the group.
     static constexpr GUID InterfaceId = "{3F898398-2884-4C2E-BDDE-49C4EB2FF7EE}"_guid;
     using InterfaceMap = Interfaces<CPendingOperations>;
     using Action = std::function<void()>;
 
-    explicit CPendingOperations(CMemoryStorage& storage) : m_storage(storage) {} // which outlives the group
+    explicit CPendingOperations(CMemoryStorage& storage) : m_storage(storage) {} // the storage outlives the group
 
     void AddOperation(Action operation) { m_operations.push_back(std::move(operation)); }
     void AddRollback(Action undo) { m_rollbacks.push_back(std::move(undo)); }
 
-    void Execute();           // undoes what was done, and throws, when an operation fails
-    void Rollback() noexcept; // newest first; an undo action that fails ends it
+    void Execute();           // rolls back and throws if an operation fails
+    void Rollback() noexcept; // newest first; stops at an undo action that fails
 
-    // The changes made so far stand: nothing undoes them any more, or only the enclosing group does.
+    // Commits the changes made so far. Only an enclosing group can still roll them back.
     void KeepChanges() { m_rollbacks.clear(); }
     void KeepChangesWith(CPendingOperations& enclosing);
 
@@ -34,6 +34,6 @@ public:
 
 private:
     CMemoryStorage& m_storage;
-    std::deque<Action> m_operations; // they stay: a group that is executed twice runs twice
+    std::deque<Action> m_operations; // kept after Execute: a second Execute runs them again
     std::deque<Action> m_rollbacks;
 };

@@ -1,6 +1,6 @@
 #pragma once
-// Many readers or one writer, for std::lock_guard and std::shared_lock. The thread that writes may lock again, for
-// writing or reading, and never waits for itself. A reader must not lock again.
+// A readers-writer mutex for std::lock_guard and std::shared_lock. The writing thread may lock again, for writing or
+// reading, without deadlock. A reader must not lock again.
 
 #include <atomic>
 #include <mutex>
@@ -44,8 +44,8 @@ public:
 private:
     bool IsOwner() const { return m_owner == std::this_thread::get_id(); }
 
-    std::mutex m_turn; // readers queue here behind a waiting writer, or they could keep it out for ever
+    std::mutex m_turn; // readers queue here behind a waiting writer, so they cannot starve it
     std::shared_mutex m_mutex;
     std::atomic<std::thread::id> m_owner{};
-    int m_depth = 0; // the owner's
+    int m_depth = 0; // recursion depth of the writer
 };

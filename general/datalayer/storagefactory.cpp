@@ -59,7 +59,7 @@ HRESULT CStorageFactory::CreateStorage(const wchar_t* type, IHVNode* configurati
     });
 }
 
-// Another thread may take the name while the storage is made; then everything is looked at again.
+// Another thread may take the name while the storage is being created; the look-up is then repeated.
 CComponentPtr<IHVStorage> CStorageFactory::CreateNamedStorage(const wchar_t* type, IHVNode* configuration,
                                                               const std::wstring& name, bool reuse)
 {
@@ -102,7 +102,7 @@ CComponentPtr<IHVStorage> CStorageFactory::FindStorage(const std::wstring& name)
     CComponentPtr<IHVStorage> storage;
     HRX hr = reference->Resolve(IHVStorage::InterfaceId, reinterpret_cast<void**>(&storage));
     if (!storage)
-        Forget(reference.Get()); // it is dying at this moment, so the name is free already
+        Forget(reference.Get()); // it is being destroyed, so the name is already free
     return storage;
 }
 
@@ -119,7 +119,7 @@ bool CStorageFactory::Register(const std::wstring& name, const CComponentPtr<IHV
     return false;
 }
 
-// Under the lock.
+// The caller holds the lock.
 CStorageFactory::Storages::iterator CStorageFactory::FindEntry(IWeakReference* reference)
 {
     return std::find_if(m_storages.begin(), m_storages.end(),
@@ -177,7 +177,7 @@ HRESULT CStorageFactory::Reserved2(void*)
 
 CStorageFactory& GetStorageFactory()
 {
-    // Never destroyed: a storage that lives to the end of the process still reports here.
+    // Never destroyed: a storage that lives until process exit still calls the factory.
     static NeverDestroyed<CStorageFactory> factory;
     return *factory;
 }

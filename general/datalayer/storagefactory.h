@@ -1,6 +1,6 @@
 #pragma once
-// Makes storages, and finds the named ones again. A name does not keep its storage alive: it is free once the storage
-// is gone.
+// Creates storages and finds them by name. A name does not keep its storage alive, and becomes free when the storage is
+// destroyed.
 
 #include "common/helpers/componentptr.h"
 #include "general/datalayer/hvstorage.h"
@@ -23,25 +23,25 @@ class IHVStorageFactory : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{21B7471E-AEB2-49D6-AD70-2AECB418C263}"_guid;
 
-    // The configuration may be null; so may the name, or be empty. With `reuse` a storage that has the name already is
-    // given out as it is; else the name fails with HVSTORAGE_E_NAME_EXISTS.
+    // The configuration may be null, and the name null or empty. If a storage already has the name, it is returned
+    // unchanged with `reuse`; without, the call fails with HVSTORAGE_E_NAME_EXISTS.
     virtual HRESULT CreateStorage(const wchar_t* type, IHVNode* configuration, const wchar_t* name, BOOL reuse,
                                   IHVStorage** storage) = 0;
     virtual HRESULT GetStorage(const wchar_t* name, IHVStorage** storage) = 0;
-    // `length` receives the characters that the name needs with its NUL. A null buffer only asks for it.
+    // `length` receives the length of the name in characters, including its NUL. A null buffer only queries the length.
     virtual HRESULT GetStorageName(IHVStorage* storage, wchar_t* buffer, uint32_t capacity, uint32_t* length) = 0;
-    virtual HRESULT Reserved1(void* argument) = 0; // both answer E_NOTIMPL
+    virtual HRESULT Reserved1(void* argument) = 0; // both return E_NOTIMPL
     virtual HRESULT Reserved2(void* argument) = 0;
 
 protected:
     ~IHVStorageFactory() = default;
 };
 
-// One for the process. Its lock guards the table alone: storages and weak references are only called without it, for a
-// dying storage reports here while its weak reference is locked.
+// A singleton. Its lock guards only the table. Storages and weak references are called without it, because a storage
+// that is being destroyed calls the factory while its weak reference is locked.
 class CStorageFactory final : public IHVStorageFactory, public IWeakReferenceListener {
 public:
-    // Both do nothing and answer 0xFFFFFFFF.
+    // Both do nothing and return 0xFFFFFFFF.
     uint32_t AddRef() override;
     uint32_t Release() override;
     HRESULT QueryInterface(REFIID id, void** out) override;

@@ -15,27 +15,27 @@ namespace {
 using XmlElement = rapidxml::xml_node<char>;
 using XmlAttribute = rapidxml::xml_attribute<char>;
 
-// A node without anything in it, with a name that is generated.
+// Estimated bytes for an empty node with a generated name.
 constexpr size_t MemoryOfNode = 400;
 // Each name in a full path name becomes a record of its own.
 constexpr size_t MemoryOfPathName = 48;
 
-// For each byte of a text while it is being read: the copies of a text that stays as it is, and those of one that is
-// widened or converted.
+// Scratch bytes for each byte of a text being read: for a text that is kept unchanged, and for one that is widened or
+// converted.
 constexpr size_t ScratchOfPlainText = 2;
 constexpr size_t ScratchOfConvertedText = 4 * sizeof(wchar_t);
 
-// Of the values that do not convert to their type.
+// Limits for logging the values that cannot be converted to their type.
 constexpr size_t ReportedValues = 100;
 constexpr uint32_t ReportedLength = 200;
 
-// Every name of the format is one letter, but for the root.
+// Every name in the format is one letter, except the root's.
 bool IsNamed(const rapidxml::xml_base<char>& item, char name)
 {
     return item.name_size() == 1 && item.name()[0] == name;
 }
 
-// What an element of the format can say. Of several attributes with one name the first counts.
+// The XML attributes that an element may have. Of duplicates the first wins.
 struct Fields {
     explicit Fields(const XmlElement& element)
     {
@@ -67,7 +67,7 @@ bool IsAscii(std::string_view text)
     return bits < 0x80;
 }
 
-// As WideFromUtf8, for a buffer that keeps its memory: a document has hundreds of thousands of short ASCII texts.
+// Like WideFromUtf8, but reuses the buffer: a document has hundreds of thousands of short ASCII texts.
 void AssignWide(std::wstring& wide, std::string_view text)
 {
     if (!IsAscii(text)) {
@@ -171,7 +171,7 @@ void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view 
     uint16_t type = value.type;
     if (fields.type && !(m_options & ReadWithoutTypes)) {
         type = ParseType(TextOf(*fields.type));
-        // By far the most frequent; the text stays as it lies here.
+        // By far the most common case: the text is stored without conversion.
         const bool isPlainWideText = type == HVValueType::Utf16String && fields.value && IsAscii(TextOf(*fields.value));
         if (!isPlainWideText)
             type = RestoreType(value, type, nodeType);
@@ -183,7 +183,7 @@ void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view 
     m_attributes.Add(m_name, type, value.type, value.bytes);
 }
 
-// Answers the type that the value has afterwards.
+// Returns the resulting type of the value.
 uint16_t CXMLInputDocument::RestoreType(Value& value, uint16_t type, std::wstring_view nodeType)
 {
     try {
@@ -196,14 +196,14 @@ uint16_t CXMLInputDocument::RestoreType(Value& value, uint16_t type, std::wstrin
     return value.type;
 }
 
-// The parser has put a NUL behind each value.
+// The parser has terminated each value with a NUL.
 CXMLInputDocument::Value CXMLInputDocument::TextValue(const XmlAttribute& text)
 {
     return {HVValueType::Utf8String,
             {reinterpret_cast<const std::byte*>(text.value()), uint32_t(text.value_size() + 1)}};
 }
 
-// No items: a value of the type Empty.
+// A list without items becomes a value of the type Empty.
 CXMLInputDocument::Value CXMLInputDocument::ReadList(const Element& element)
 {
     m_list.clear();
@@ -221,7 +221,7 @@ CXMLInputDocument::Value CXMLInputDocument::ReadList(const Element& element)
             {reinterpret_cast<const std::byte*>(m_list.data()), uint32_t(m_list.size())}};
 }
 
-// Not through ConvertValue, which logs every text that does not decode.
+// Avoids ConvertValue, which logs every text that fails to decode.
 CXMLInputDocument::Value CXMLInputDocument::BinaryValue(std::string_view text)
 {
     try {
@@ -249,7 +249,7 @@ void CXMLInputDocument::ConvertTo(uint16_t type, Value& value)
 void CXMLInputDocument::ReportUnrestored(const Value& value, uint16_t type, std::wstring_view nodeType,
                                          const HRX& error)
 {
-    if (m_unrestoredValues++ >= ReportedValues) // a document could fill the log
+    if (m_unrestoredValues++ >= ReportedValues) // limited, or a document could flood the log
         return;
     const auto shown = [&]() -> std::string_view {
         if (IsHiddenAttribute(std::wstring(nodeType), m_name))
@@ -264,7 +264,7 @@ void CXMLInputDocument::ReportUnrestored(const Value& value, uint16_t type, std:
         LOG(WARN, L"The value type left unchanged");
 }
 
-// A short document can make many nodes.
+// Enforces the memory limit: a short document can create many nodes.
 void CXMLInputDocument::CountMemory(size_t size)
 {
     m_memory += size;
@@ -272,7 +272,7 @@ void CXMLInputDocument::CountMemory(size_t size)
         ThrowHR(HVNODE_E_XML_FORMAT);
 }
 
-// The buffers are used again and keep their size, so only their growth counts.
+// The buffers are reused and keep their size, so only their growth counts.
 void CXMLInputDocument::CountScratch(size_t size)
 {
     if (size > m_scratch)

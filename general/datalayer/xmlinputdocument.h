@@ -12,7 +12,7 @@ public:
     CXMLInputDocument(uint32_t options, std::string text);
 
     bool AtEnd() const { return !m_cursor; }
-    // The next top-level node. A failure leaves the document where it was.
+    // Returns the next top-level node. On failure the read position is unchanged.
     HVNodeImplPtr ReadNode();
 
 private:
@@ -40,11 +40,11 @@ private:
     std::string m_text; // the parsed document points into it
     std::unique_ptr<rapidxml::xml_document<char>> m_document;
     const Element* m_cursor = nullptr;
-    size_t m_memory = 0;            // taken so far by the nodes and the buffers below
+    size_t m_memory = 0;            // bytes used so far by the nodes and the buffers below
     size_t m_scratch = 0;           // the buffers' share
     size_t m_waitingAttributes = 0; // bytes in m_attributes
     size_t m_unrestoredValues = 0;
-    // Used again for every node and attribute.
+    // Reused for every node and attribute.
     PackedAttributes m_attributes;
     std::wstring m_name;
     std::wstring m_wideText;

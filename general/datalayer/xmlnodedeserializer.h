@@ -1,8 +1,8 @@
 #pragma once
 // Reads nodes from the XML documents that xmlnodeserializer.h writes, and from those that people write by hand.
 //
-// The documents come from strangers too: nothing in them can do worse than fail the read. A document that is nested
-// deeper than 1000 levels, or that would take an unreasonable amount of memory, is refused as HVNODE_E_XML_FORMAT.
+// Safe for untrusted documents: the worst outcome is a failed read. A document that is nested deeper than 1000 levels,
+// or that needs too much memory, is rejected with HVNODE_E_XML_FORMAT.
 
 #include "general/datalayer/hvnode.h"
 
@@ -11,17 +11,17 @@ enum NodeReadOptions : uint32_t {
     ReadTypesStrictly = 0x400 // a value that does not convert to its type fails the read, instead of staying text
 };
 
-// Hands out the text piece by piece during the creation; each piece need only last until the next call. The piece that
-// comes with the end flag counts too.
+// Callback that supplies the text in chunks while the deserializer is created. A chunk must stay valid until the next
+// call. The chunk returned with the end flag is used too.
 using NodeTextReadFn = HRESULT (*)(const void** text, uint32_t* size, BOOL* end, void* context);
 
-// One thread at a time.
+// Not thread-safe.
 class IHVNodeDeserializer : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{E67AF07A-C070-4B4C-8AF8-A8F0C9D295DF}"_guid;
 
-    // Gives out up to `count` of the next top-level nodes, each with a reference for the caller. Fewer than asked for
-    // means that the document is at its end. A failure gives out nothing, and comes again on the next call.
+    // Returns up to `count` of the next top-level nodes; the caller owns a reference to each. Fewer than `count` means
+    // the end of the document. A failure returns no nodes, and the next call fails in the same way.
     virtual HRESULT ReadNodes(IHVNode** nodes, uint32_t count, uint32_t* read) = 0;
 
 protected:
@@ -33,5 +33,5 @@ protected:
 HRESULT CreateXMLNodeDeserializer(int32_t serializationType, uint32_t options, NodeTextReadFn reader, void* context,
                                   IHVNodeDeserializer** deserializer) noexcept;
 
-// The call for holders of a possibly null deserializer, which gives E_POINTER.
+// Like ReadNodes, but returns E_POINTER for a null deserializer.
 HRESULT XMLNodeBatchCall(IHVNodeDeserializer* deserializer, IHVNode** nodes, uint32_t count, uint32_t* read) noexcept;

@@ -52,7 +52,7 @@ private:
             ThrowHR(HVNODE_E_FINISHED);
     }
 
-    // A node that cannot be written leaves nothing behind: the document stays well-formed.
+    // A node that cannot be written is rolled back, so the document stays well-formed.
     void WriteNode(IHVNode* node, int32_t depth)
     {
         CheckPointerOrThrow(node);
@@ -69,7 +69,7 @@ private:
     const NodeTextWriteFn m_writer;
     void* const m_context;
     CNodeTreeWriter m_treeWriter;
-    std::optional<CXMLOutputDocument> m_document; // gone once it is written
+    std::optional<CXMLOutputDocument> m_document; // reset once it is written
 };
 
 } // namespace

@@ -3,15 +3,15 @@
 //
 //     <nr><n n="Box" t="Crate"><a n="Count" t="4" v="3"/><a n="Tags" t="257"><v v="a"/><v v="b"/></a></n></nr>
 //
-// A caller adds nodes and finishes once; the whole document then goes to the writer callback in one call. A document
-// that is not finished leaves no trace. One thread at a time.
+// The caller adds nodes and then calls Finish, which passes the whole document to the writer callback in one call.
+// Nothing is written before that. Not thread-safe.
 
 #include "general/datalayer/hvnode.h"
 
 constexpr int32_t XmlSerialization = 1; // the only serialization type; any other gives a null serializer
 
 enum NodeWriteOptions : uint32_t {
-    WriteFullPathNames = 0x1,  // of the nodes handed to AddNode
+    WriteFullPathNames = 0x1,  // for the nodes passed to AddNode
     WriteIndented = 0x100,     // a line for every element, ended by CR LF
     WriteWithoutTypes = 0x200, // no value types: everything is read back as text
     WriteByteOrderMark = 0x400,
@@ -35,6 +35,6 @@ protected:
 HRESULT CreateXMLNodeSerializer(int32_t serializationType, uint32_t options, NodeTextWriteFn writer, void* context,
                                 IHVNodeSerializer** serializer) noexcept;
 
-// The calls for holders of a possibly null serializer, which gives E_POINTER.
+// Like the serializer's methods, but return E_POINTER for a null serializer.
 HRESULT XMLNodeBatchCall(IHVNodeSerializer* serializer, IHVNode* const* nodes, uint32_t count, int32_t depth) noexcept;
 HRESULT XMLNodeSerializerFinish(IHVNodeSerializer* serializer) noexcept;

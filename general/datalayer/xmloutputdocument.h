@@ -1,5 +1,5 @@
 #pragma once
-// The text of an XML node document while it grows.
+// Builds the text of an XML node document.
 
 #include "general/datalayer/nodetreewriter.h"
 
@@ -13,7 +13,7 @@ public:
     void AddAttribute(std::wstring_view name, uint16_t textType, ValueBlob text, uint16_t storedType) override;
     void EndNode() override;
 
-    // A place between two top-level nodes to which the document can return.
+    // A position between two top-level nodes to which the document can be rolled back.
     struct Mark {
         size_t length;
         bool tagOpen;
@@ -35,5 +35,5 @@ private:
     uint32_t m_options;
     std::string m_text;
     size_t m_level = 0;
-    bool m_tagOpen = false; // the last start tag lacks its end: the element may still turn out to be empty
+    bool m_tagOpen = false; // the last start tag is not closed yet: the element may be empty
 };

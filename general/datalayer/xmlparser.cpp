@@ -8,8 +8,8 @@ namespace {
 
 constexpr ptrdiff_t MaximumStack = 512 << 10; // some thousand levels of elements, and a fraction of any thread's stack
 
-// The parser recurses into elements and knows no limits. But it asks for memory after every few hundred elements, and
-// that is where a document is stopped.
+// The parser is recursive and has no limits of its own. It does allocate after every few hundred elements, so the
+// limits are enforced in the allocator.
 struct ParserUse {
     const char* stackStart;
     size_t memory;
@@ -26,7 +26,7 @@ void* AllocateWithinLimits(size_t size)
     use.memory += size;
     if (use.memory > MaximumXmlMemory || use.stackStart - StackPosition() > MaximumStack)
         ThrowHR(HVNODE_E_XML_FORMAT);
-    return new char[size]; // the parser deletes it as such
+    return new char[size]; // the parser frees it with delete[]
 }
 
 } // namespace

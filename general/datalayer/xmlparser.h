@@ -1,13 +1,13 @@
 #pragma once
-// Parses XML text from strangers.
+// Parses untrusted XML text.
 
 #include <cstddef>
 #include <rapidxml/rapidxml.hpp>
 
-// What a document may take: its text, what the parser makes of that, and the nodes. A short text can ask for many times
-// its size. A list of 65,000 fragments has 13 MB of text and takes 80 MB in the parser and 40 MB as nodes.
+// Limits for a document's text, its parse tree and its nodes. A short text can need many times its size in memory. A
+// list of 65,000 fragments has 13 MB of text and takes 80 MB in the parser and 40 MB as nodes.
 constexpr size_t MaximumXmlText = size_t(64) << 20;
-constexpr size_t MaximumXmlMemory = size_t(256) << 20; // of the parser, and of the nodes
+constexpr size_t MaximumXmlMemory = size_t(256) << 20; // for the parser and for the nodes, each
 
 // Parses in place: names and values of the document point into the text. Throws HVNODE_E_XML_SYNTAX with the parser's
 // message, and HVNODE_E_XML_FORMAT for a document that is too large or nests too deep for this machine.

@@ -1,5 +1,5 @@
 #pragma once
-// The module object of the code that links it: the program's own, or that of a module library.
+// The module object of the program or module library that links this code.
 
 #include "common/helpers/componentptr.h"
 #include "general/componentslib/objectmodel/componentsmodule.h"
@@ -8,10 +8,11 @@
 #include <map>
 #include <mutex>
 
-// One for each module, never released. Its lock count is the number of live components that the module's code has made.
+// One for each module, never released. Its lock count is the number of live components that the module's code has
+// created.
 class MODULE_LOCAL CBuiltInComponentsModule final : public IComponentsModule {
 public:
-    // Both do nothing and answer 0xFFFFFFFF.
+    // Both do nothing and return 0xFFFFFFFF.
     uint32_t AddRef() override;
     uint32_t Release() override;
     HRESULT QueryInterface(REFIID id, void** out) override;
@@ -23,7 +24,7 @@ public:
     HRESULT IsLocked(BOOL* out) override;
     HRESULT CreateInstance(REFGUID componentId, REFIID interfaceId, void** out) override;
 
-    void RegisterComponent(REFGUID componentId, ComponentCreator creator); // the first one of an id stays
+    void RegisterComponent(REFGUID componentId, ComponentCreator creator); // the first registration of an id wins
     void UnregisterComponent(REFGUID componentId);
 
 private:

@@ -1,9 +1,9 @@
 #pragma once
-// The interfaces that every component may offer.
+// The basic component interfaces.
 //
-// A component is reached only through interfaces that a GUID identifies, and lives as long as somebody holds a
-// reference; all its interfaces share one count. The order of the operations is a binary contract with separately built
-// modules.
+// A component is accessed only through interfaces, each identified by a GUID. It is destroyed when its last reference
+// is released; all its interfaces share one reference count. The order of the operations is a binary contract with
+// separately built modules.
 
 #include "platform/errors.h"
 
@@ -13,16 +13,16 @@ class IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{51C3FBA2-85FE-436B-A0FF-1C61A5C0C585}"_guid;
 
-    virtual uint32_t AddRef() = 0;  // the count afterwards
-    virtual uint32_t Release() = 0; // the count afterwards
-    // E_NOINTERFACE leaves `out` as it was.
+    virtual uint32_t AddRef() = 0;  // returns the new count
+    virtual uint32_t Release() = 0; // returns the new count
+    // Leaves `out` unchanged when it returns E_NOINTERFACE.
     virtual HRESULT QueryInterface(REFIID id, void** out) = 0;
 
 protected:
     ~IComponentBase() = default;
 };
 
-// Asked of every component that is created with a configuration node. The node is valid for the call only.
+// Required of every component that is created with a configuration node. The node is valid only during the call.
 class IConfigurable : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{9FD0681A-A35D-48EF-A226-DE3846E19D38}"_guid;
@@ -33,7 +33,7 @@ protected:
     ~IConfigurable() = default;
 };
 
-// Asked of every instance when its container shuts down.
+// Called on every instance that implements it when its container shuts down.
 class IShutdown : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{45622F80-2F68-4571-BCBC-70651601771B}"_guid;
@@ -48,8 +48,8 @@ class IWeakReference;
 
 class IWeakReferenceListener : public IComponentBase {
 public:
-    // Called once as the target dies, on the thread that released it, while the weak reference holds its own lock: do
-    // not wait here for anybody who may be asking that weak reference.
+    // Called once during the target's destruction, on the thread that released it, with the weak reference's lock held.
+    // Do not wait here for a thread that may be using that weak reference.
     virtual HRESULT OnTargetReleased(IWeakReference* reference) = 0;
 
 protected:
@@ -60,9 +60,10 @@ class IWeakReference : public IComponentBase {
 public:
     static constexpr GUID InterfaceId = "{B114EFFB-7880-43B8-9A2A-40BE1DD57D5E}"_guid;
 
-    // S_FALSE and null once the target is gone. A caller that also listens must not hold the lock its listener takes.
+    // Returns S_FALSE and null once the target is destroyed. The caller must not hold a lock that its own listener
+    // takes.
     virtual HRESULT Resolve(REFIID id, void** out) = 0;
-    virtual HRESULT AddReleaseListener(IWeakReferenceListener* listener) = 0;    // not counted; may be added twice
+    virtual HRESULT AddReleaseListener(IWeakReferenceListener* listener) = 0; // adds no reference; may be added twice
     virtual HRESULT RemoveReleaseListener(IWeakReferenceListener* listener) = 0; // removes every entry
 
 protected:

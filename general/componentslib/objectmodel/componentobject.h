@@ -8,8 +8,9 @@
 //     };
 //     static ComponentRegistration registration(ThingId, &CComponentObject<CThing>::CreateInstance);
 //
-// CThing implements the operations of its interfaces; counting, QueryInterface and creation come from CComponentObject.
-// A class that others may reference weakly also derives from CWeakRefSourceImpl<CThing> and lists IWeakRefSource.
+// CThing implements the operations of its interfaces; reference counting, QueryInterface and creation come from
+// CComponentObject. A class that others may reference weakly also derives from CWeakRefSourceImpl<CThing> and lists
+// IWeakRefSource.
 
 #include "common/components/dbgaliveobjectstracker.h"
 #include "common/errorhandling/errortext.h"
@@ -39,7 +40,7 @@ struct Interfaces {
 
 class CComponentObjectBase : public IComponentBase {
 public:
-    // False once the last reference is gone: an object that is being destroyed is never revived.
+    // Returns false once the last reference has been released, so an object that is being destroyed is never revived.
     bool AddRefIfAlive()
     {
         int32_t count = m_useCount.load(std::memory_order_relaxed);
@@ -55,12 +56,12 @@ protected:
     CComponentObjectBase& operator=(const CComponentObjectBase&) = delete;
     virtual ~CComponentObjectBase() = default;
 
-    // A component may hide these: FinalConstruct runs before anybody else sees the object, and its failure ends the
-    // creation; FinalRelease runs when the last reference is gone, before the destructor.
+    // A component may hide these. FinalConstruct runs before the object is shared, and its failure aborts the creation.
+    // FinalRelease runs after the last reference is released, before the destructor.
     HRESULT FinalConstruct() { return S_OK; }
     void FinalRelease() {}
 
-    // The count of an object that is being destroyed. It may still be lent to others, who give it back.
+    // The reference count during destruction, chosen so that temporary references cannot destroy the object again.
     static constexpr int32_t Ending = INT32_MIN / 2;
 
     std::atomic<int32_t> m_useCount{1};
@@ -96,7 +97,7 @@ struct ClassName<CWeakRefObj<T>> {
 template <class Object>
 class MODULE_LOCAL ComponentFactory {
 public:
-    // No exception of the constructor leaves it.
+    // Converts exceptions from the constructor to an HRESULT.
     static HRESULT CreateInstance(REFIID id, void** out)
     {
         try {
@@ -123,8 +124,8 @@ protected:
     ModuleLock& operator=(const ModuleLock&) = delete;
 };
 
-// Each module counts the components that its own code has made, also when another module has the same class. The lock
-// is the first base, and so the last part to go: the destructors are the module's code too.
+// Each module counts the components that its own code has created, even if another module has the same class. The lock
+// is the first base and so is destroyed last, because the other destructors are module code too.
 template <class T>
 class MODULE_LOCAL CComponentObject final : ModuleLock, public T, public ComponentFactory<CComponentObject<T>> {
 public:
@@ -163,7 +164,7 @@ public:
         return result;
     }
 
-    // As QueryInterface, without the reference.
+    // Like QueryInterface, but adds no reference.
     HRESULT InternalQueryInterface(REFIID id, void** out)
     {
         if (!out)
@@ -177,7 +178,7 @@ public:
         return S_OK;
     }
 
-    // Makes an object whose first reference belongs to the caller; null with `result` set when FinalConstruct fails.
+    // Creates an object; the caller owns its first reference. Returns null and sets `result` if FinalConstruct fails.
     template <class... Arguments>
     static CComponentObject* Create(HRESULT& result, Arguments&&... arguments)
     {
@@ -188,7 +189,8 @@ public:
     }
 
 private:
-    // FinalConstruct may have given out a weak reference: whoever has found the object through it ends it later.
+    // FinalConstruct may have shared a weak reference. If that was resolved, the last Release destroys the object
+    // later.
     struct EndUnfinished {
         void operator()(CComponentObject* object) const
         {
@@ -201,7 +203,7 @@ private:
     };
 };
 
-// A new component for code that knows its class. Throws the HRX of a construction that fails.
+// Creates a component of a known class. Throws HRX if the construction fails.
 template <class Interface, class Component, class... Arguments>
 MODULE_LOCAL CComponentPtr<Interface> CreateComponent(Arguments&&... arguments)
 {
@@ -214,7 +216,7 @@ MODULE_LOCAL CComponentPtr<Interface> CreateComponent(Arguments&&... arguments)
 
 namespace Detail {
 
-// Outlives its target for as long as it is referenced. The target detaches it from its own destructor.
+// A weak reference outlives its target while it is referenced. The target's destructor detaches it.
 template <class T>
 class CWeakRefObj : public CComponentObjectBase, public IWeakReference {
 public:
@@ -252,7 +254,7 @@ public:
         return S_OK;
     }
 
-    // The listeners are called under the lock: a listener that has been removed is never called any more.
+    // The listeners are called with the lock held, so a listener is never called after its removal.
     void Detach()
     {
         std::lock_guard lock(m_mutex);
@@ -260,7 +262,7 @@ public:
             return;
         const std::vector<IWeakReferenceListener*> listeners = m_listeners;
         for (IWeakReferenceListener* listener : listeners)
-            if (std::ranges::find(m_listeners, listener) != m_listeners.end()) // one may remove another
+            if (std::ranges::find(m_listeners, listener) != m_listeners.end()) // a listener may remove another
                 listener->OnTargetReleased(this);
         m_target = nullptr;
     }

@@ -1,10 +1,10 @@
 #pragma once
-// What the operations of an interface have around their bodies: a trace in the log, and a failure that is logged and
-// handed to the caller with its text. Nothing is thrown.
+// Wraps the body of an interface operation: traces it in the log, and converts an exception to a logged HRESULT with
+// error text for the caller. Never throws.
 //
 //     return TracedOperation(L"CThing::Load", [&] { HRX hr = file.Read(); ... });
 //
-// A body that returns a HRESULT tells more than S_OK with it.
+// The body may return an HRESULT, to report a result other than S_OK.
 
 #include "common/errorhandling/errorhandling.h"
 
@@ -12,7 +12,7 @@
 #include <string_view>
 #include <type_traits>
 
-// Only inside a catch block: "<operation> failed: <error text>", and the HRESULT for the caller.
+// Logs "<operation> failed: <error text>" and returns the HRESULT for the caller. Only inside a catch block.
 HRESULT ReportFailedOperation(std::wstring_view operation, int severity = ERR,
                               std::source_location place = std::source_location::current()) noexcept;
 

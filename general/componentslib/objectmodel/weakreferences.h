@@ -1,5 +1,5 @@
 #pragma once
-// Getting from a component to its weak reference and back. A failure is thrown as HRX.
+// Converts between a component and its weak reference. Failures throw HRX.
 
 #include "common/errorhandling/results.h"
 #include "common/helpers/componentptr.h"
@@ -14,7 +14,7 @@ inline CComponentPtr<IWeakReference> QueryWeakReference(IComponentBase* componen
     return reference;
 }
 
-// Empty once the component is gone.
+// Returns null once the component has been destroyed.
 template <class Interface>
 CComponentPtr<Interface> ResolveWeakReference(const CComponentPtr<IWeakReference>& reference)
 {
