@@ -2,13 +2,13 @@
 #
 #   add_resources(<target> FOLDER <folder>)
 #
-# The place of a file says what it is:
-#   <folder>/XML/main.xml    type "XML", name "main.xml"; the same for any other sub-folder. Folders inside it only keep
-#                            order: XML/common/common.xml is "common.xml".
+# A file's location determines its type and name:
+#   <folder>/XML/main.xml    type "XML", name "main.xml"; the same for any other sub-folder. Nested folders are not part
+#                            of the name: XML/common/common.xml is "common.xml".
 #   <folder>/strings.txt     the string table: lines "128 DownloadManager"
 #   <folder>/messages.txt    the message table: lines "0x80040201 Invalid item path"
-# In both tables \n, \r, \t and \\ are escapes, and lines that begin with no number are comments. Drawings (*.svg) that
-# lie beside the pictures made from them are left out.
+# In both tables \n, \r, \t and \\ are escapes, and lines that do not begin with a number are comments. Drawings (*.svg)
+# next to the pictures rendered from them are not compiled in.
 #
 # The files become records in a section of their own, which platform/posix/resourcefile.cpp reads. A changed, added or removed
 # file is compiled with the next build.

@@ -14,7 +14,7 @@
 set(ROOM_LIST ${CMAKE_BINARY_DIR}/rooms.cmake)
 file(WRITE ${ROOM_LIST} "")
 
-# The given targets and all rooms that they use.
+# Returns the given targets and all rooms that they use.
 function(rooms_with_those_used result)
   set(rooms ${ARGN})
   foreach(room IN LISTS ARGN)
