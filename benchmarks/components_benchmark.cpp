@@ -1,5 +1,5 @@
-// What it costs to reach components and to end them. Every signal of the user interface looks up named instances, so
-// one core must do at least two million look-ups in a second.
+// The cost of looking up and destroying components. Every UI signal looks up named instances, so one core must do at
+// least two million look-ups a second.
 
 #include "common/datalayer/nodefiles.h"
 #include "general/componentslib/appeventsources.h"
@@ -21,7 +21,7 @@ public:
 const ComponentRegistration registration("{7D2A0E0B-5E0F-4B0C-A8B1-6E3C52E8A0D3}"_guid,
                                          &CComponentObject<CEmptyComponent>::CreateInstance);
 
-// The library as the program has it: one module's aliases, and a scope for the application beside the library's own.
+// The library configured as in the program: one module's aliases, and an application scope besides the library's own.
 class InitializedLibrary {
 public:
     InitializedLibrary()
@@ -54,7 +54,7 @@ void CreateByAlias(benchmark::State& state)
     state.SetItemsProcessed(state.iterations());
 }
 
-// An instance costs the same however many there are.
+// The cost for each instance must not depend on their number.
 void EndInstances(benchmark::State& state)
 {
     for (auto _ : state) {

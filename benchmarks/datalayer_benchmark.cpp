@@ -1,7 +1,7 @@
-// What the data layer may cost, measured against the XML parser alone on the same 20 MB document, in the same run:
-// reading it into nodes at most 4 times the parser's time, writing it at most twice the time of reading. A node with
-// ten attributes takes at most 1.5 KB, and a child among 10,000 is found without a walk. Answers 1 when a limit is
-// missed.
+// Limits for the data layer, measured against the XML parser alone on the same 20 MB document in the same run. Reading
+// it into nodes may take 4 times the parser's time, and writing it twice the time of reading. A node with ten
+// attributes may take 1.5 KB, and a child among 10,000 must be found without a linear search. Exits with 1 if a limit
+// is exceeded.
 
 #include "common/datalayer/nodefiles.h"
 #include "general/datalayer/nodedump.h"
@@ -61,7 +61,7 @@ double Median(std::vector<double> values)
     return values[values.size() / 2];
 }
 
-// Every round compares its own times: whatever else the machine does slows all of them.
+// Times are compared within each round, so that other load on the machine affects them equally.
 void MeasureDocument()
 {
     const HVNodePtr list = MakeList(42'000);
@@ -131,10 +131,10 @@ void MeasureChildLookup()
 
 int main()
 {
-    // Memory that was used once stays: else chance decides which of the two gets new pages, and those cost more than
-    // the parser does.
+    // Keep freed memory in the process. Otherwise chance decides which side gets fresh pages, which cost more than the
+    // parsing.
     mallopt(M_TRIM_THRESHOLD, INT32_MAX);
-    mallopt(M_MMAP_THRESHOLD, 32 << 20); // the most that it takes
+    mallopt(M_MMAP_THRESHOLD, 32 << 20); // the maximum that mallopt accepts
     MeasureDocument();
     MeasureMemory();
     MeasureChildLookup();

@@ -1,4 +1,4 @@
-// What logging costs: a disabled severity must cost next to nothing, an enabled line must not hold up its thread.
+// The cost of logging: a disabled severity must cost almost nothing, and an enabled line must not block its thread.
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/filelogger.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-// The log file may grow without limit; it goes away afterwards.
+// Removes the log file's size limit, and deletes the file afterwards.
 class UnlimitedLog {
 public:
     UnlimitedLog()

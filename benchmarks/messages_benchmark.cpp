@@ -1,5 +1,5 @@
-// How fast messages travel. Goals: two million posted ones a second on one thread, ten thousand answered sends a second
-// between two threads.
+// Message throughput. Goals: two million posted messages a second on one thread, and ten thousand completed sends a
+// second between two threads.
 
 #include "tests/platform/user/testwindow.h"
 

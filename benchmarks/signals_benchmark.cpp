@@ -1,5 +1,5 @@
-// How fast signals reach their slots. Goals: 300,000 direct ones with an int argument a second; from another thread,
-// answered, within twice the time of the bare sent message.
+// Signal throughput. Goals: 300,000 direct signals with an int argument a second; a signal sent from another thread
+// within twice the time of a bare sent message.
 
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
@@ -37,7 +37,7 @@ void DirectSignal(benchmark::State& state)
 }
 BENCHMARK(DirectSignal);
 
-// The UI thread while `send` runs on this one.
+// Runs a UI thread while `send` runs on the calling thread.
 template <class Send>
 void SendToThread(benchmark::State& state, Send&& send)
 {

@@ -1,5 +1,5 @@
-// What a window costs that nobody touches: the time until the first one of the program is painted (100 ms at most), and
-// the processor time while it waits with a blinking caret (0.2 % at most). Fails when either is exceeded.
+// The cost of an idle window: the time until the program's first window is painted (100 ms at most), and the processor
+// time while it waits with a blinking caret (0.2 % at most). Fails if either is exceeded.
 
 #include "tests/windowdemo/demowindow.h"
 #include "tests/windowdemo/look.h"
@@ -57,7 +57,7 @@ int main()
     const double opening = Seconds(Clock::now() - start).count() * 1000;
     std::printf("first window painted after %.1f ms\n", opening);
 
-    RunFor(loop, std::chrono::seconds(1)); // what comes with the window is over
+    RunFor(loop, std::chrono::seconds(1)); // let the start-up work finish
     const double before = ProcessorSeconds();
     RunFor(loop, IdleTime);
     const double idle = (ProcessorSeconds() - before) / Seconds(IdleTime).count() * 100;

@@ -61,7 +61,7 @@ TEST(AppEventSource, WeakSubscriptionEndsWithItsSubscriber)
     EXPECT_EQ(calls, 1);
     EXPECT_EQ(source.Unsubscribe(reference.Get()), S_FALSE);
 
-    EXPECT_EQ(source.Subscribe(reference.Get()), S_OK); // gone already: nothing stays behind
+    EXPECT_EQ(source.Subscribe(reference.Get()), S_OK); // already destroyed: no subscription remains
     EXPECT_EQ(source.Unsubscribe(reference.Get()), S_FALSE);
 }
 
@@ -99,7 +99,7 @@ TEST(AppEventSource, UnsubscribeWaitsForACallOnAnotherThread)
     firing.join();
 }
 
-// Subscribers that are held weakly die while others fire and unsubscribe: no deadlock, no call to a dead one.
+// Weakly held subscribers are destroyed while other threads fire and unsubscribe: no deadlock, no use after free.
 TEST(AppEventSource, SubscribersDieWhileEventsAreFired)
 {
     AppStates source;

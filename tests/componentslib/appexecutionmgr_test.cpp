@@ -26,14 +26,14 @@ public:
     HRESULT OnErrorStateChanged(int32_t previous, int32_t state, IHVNode* errors) override
     {
         m_react(previous, state, errors);
-        return E_FAIL; // nobody cares
+        return E_FAIL; // ignored
     }
 
 private:
     const React m_react;
 };
 
-// What subscribers have been told, on whatever thread.
+// Records the notifications that subscribers receive, on any thread.
 class Record {
 public:
     void Add(const std::string& event)
@@ -171,7 +171,7 @@ TEST_F(AppExecutionMgr, FailedStartCanBeRepeated)
     Register(L"configured", [&](int32_t state) { return state == failing ? E_ABORT : S_OK; });
     EXPECT_EQ(m_control->AppStart(), E_ABORT);
     EXPECT_EQ(GetState(), AppInitial);
-    EXPECT_EQ(m_control->AppStart(), E_ABORT); // the scopes of the first start are no obstacle
+    EXPECT_EQ(m_control->AppStart(), E_ABORT); // the first start's scopes do not interfere
     failing = AppStarted;
     EXPECT_EQ(m_control->AppStart(), HRESULT_FROM_WIN32(ERROR_NOT_FOUND));
     EXPECT_EQ(GetState(), AppInitialized);
@@ -196,7 +196,7 @@ TEST_F(AppExecutionMgr, StopCutsAStartShort)
         return stopsItself ? m_control->AppStop() : S_OK;
     });
     Register(L"second", Recorder(""));
-    for (const bool nestedStop : {false, true}) { // which does not take back the other one
+    for (const bool nestedStop : {false, true}) { // a nested stop must not cancel the other one
         stopsItself = nestedStop;
         std::string told;
         for (delay = 1ms; told != "2 " && delay < 10s; delay *= 2) {
@@ -238,7 +238,7 @@ TEST_F(AppExecutionMgr, ErrorStateFollowsTheReports)
     EXPECT_EQ(errors->ReportRecoverableError(L"C", error.Get()), S_OK);
     EXPECT_EQ(m_record.Take(), "");
 
-    EXPECT_EQ(m_control->AppStart(), S_OK); // a new start forgets them
+    EXPECT_EQ(m_control->AppStart(), S_OK); // a new start clears them
     EXPECT_EQ(errors->ReportFatalError(L"F", nullptr), S_OK);
     EXPECT_EQ(m_record.Take(), "02");
 }
@@ -251,7 +251,7 @@ TEST_F(AppExecutionMgr, ErrorSubscriberMayWaitForAThreadThatReports)
         if (state == AppRecoverableError)
             std::thread([&] { errors->ReportRecoverableError(L"A", nullptr); }).join();
     });
-    RecordErrors(); // is told in the right order all the same
+    RecordErrors(); // is still notified in the right order
     EXPECT_EQ(errors->ReportRecoverableError(L"A", make_node(L"E").Get()), S_OK);
     EXPECT_EQ(m_record.Take(), "0110");
 }
@@ -294,7 +294,7 @@ TEST_F(AppExecutionMgr, ReadsItsConfiguration)
     EXPECT_EQ(LoadAppExecutionConfig().globalScopeTags, std::vector<std::wstring>{L"Global"});
 }
 
-// Subscribers come, report, and die while the application goes up and down.
+// Subscribers are added, report and are destroyed while the application starts and stops.
 TEST_F(AppExecutionMgr, ManyThreads)
 {
     Initialize("");

@@ -28,7 +28,7 @@ TEST(ComInitializer, KeepsAThreadOfItsOwn)
 {
     const size_t before = CountThreads();
     CComponentPtr<IConfigurable> component = Configured("");
-    EXPECT_EQ(CountThreads(), before); // it was not asked to do anything
+    EXPECT_EQ(CountThreads(), before); // it was not configured to do anything
     component = Configured("<a n='InitializeCOM' v='True'/><a n='InitializeCOMSecurity' v='True'/>");
     EXPECT_EQ(CountThreads(), before + 1);
     EXPECT_FALSE(IsComInitialized());
@@ -41,7 +41,7 @@ TEST(ComInitializer, InitializesTheCallingThreadOnDemand)
     constexpr const char* here = "<a n='InitializeCOM' v='True'/><a n='DontSpawnThread' v='True'/>";
     CComponentPtr<IConfigurable> component = Configured(here);
     EXPECT_TRUE(IsComInitialized());
-    // The other kind of apartment fails, and what was configured before stays.
+    // A different apartment model fails, and the earlier configuration is kept.
     const HVNodePtr other = ParseNode(std::string("<n n='c'><a n='ConcurrencyMode' v='2'/>") + here + "</n>");
     EXPECT_EQ(component->Configure(other.Get()), RPC_E_CHANGED_MODE);
     EXPECT_TRUE(IsComInitialized());
@@ -49,7 +49,7 @@ TEST(ComInitializer, InitializesTheCallingThreadOnDemand)
     EXPECT_FALSE(IsComInitialized());
 
     component = Configured(here);
-    std::thread([&] { component.Reset(); }).join(); // must not take COM from the thread that ends it
+    std::thread([&] { component.Reset(); }).join(); // must not uninitialise COM on the releasing thread
     EXPECT_TRUE(IsComInitialized());
     CoUninitialize();
 }

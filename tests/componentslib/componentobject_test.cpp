@@ -135,7 +135,7 @@ TEST(ComponentObject, UnfinishedObjectCannotBeResolvedAsItGoes)
     EXPECT_FALSE(listener.resolvedWhileDying);
 }
 
-// The last release, the first weak reference and resolving meet on four threads. What is resolved must be alive.
+// Four threads race the last release, the first weak reference and resolving. A resolved object must be alive.
 TEST(ComponentObject, ResolvingRacesWithTheLastRelease)
 {
     for (int round = 0; round < 200; ++round) {

@@ -30,9 +30,9 @@ int32_t GetAppState()
 
 class ComponentsLib : public testing::Test {
 protected:
-    ~ComponentsLib() override { ComponentsLibShutdown(); } // more often than it was initialised: that must not matter
+    ~ComponentsLib() override { ComponentsLibShutdown(); } // an extra shutdown must be harmless
 
-    // One counter for each way of activation, in the scope that the application enters.
+    // One counter for each activation mode, in the scope that the application enters.
     static HVNodePtr Configuration()
     {
         std::string instances;
@@ -73,7 +73,7 @@ TEST_F(ComponentsLib, LastOfItsUsersShutsItDown)
 {
     EXPECT_EQ(ComponentsLibInitialize(nullptr, OnlyIncrementUsageCounter), COMPONENTS_E_NOT_INITIALIZED);
     EXPECT_EQ(ComponentsLibInitialize(nullptr, 0x20), E_INVALIDARG);
-    ComponentsLibShutdown(); // belongs to nothing
+    ComponentsLibShutdown(); // matches no initialisation
     ASSERT_EQ(ComponentsLibInitialize(nullptr, FailIfAlreadyInitialized), S_OK);
     EXPECT_EQ(ComponentsLibInitialize(nullptr, FailIfAlreadyInitialized), COMPONENTS_E_ALREADY_INITIALIZED);
     EXPECT_EQ(ComponentsLibInitialize(Configuration().Get(), SetAppRunning), S_FALSE);

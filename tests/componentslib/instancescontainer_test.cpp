@@ -36,14 +36,14 @@ protected:
         return m_container->GetNamedInstance(name, interfaceId, reinterpret_cast<void**>(&instance));
     }
 
-    // One that writes down its end.
+    // Creates a component that records its shutdown and destruction.
     CComponentPtr<IComponentBase> Recorded(const std::string& name, HRESULT shutdownResult = S_OK)
     {
         return MakeProbe({.shutdown = [=, this] { return m_events += " -" + name, shutdownResult; },
                           .destroyed = [=, this] { m_events += " ~" + name; }});
     }
 
-    // A component whose end waits for another thread, which uses the container.
+    // A component whose shutdown waits for another thread that uses the container.
     CComponentPtr<IComponentBase> DependsOnContainer(std::wstring name)
     {
         return MakeProbe({.destroyed = [=, this] {
@@ -116,7 +116,7 @@ TEST_F(InstancesContainer, HandsOutTheFormerInstance)
     EXPECT_EQ(exchange(first, Weak), nullptr);
     EXPECT_EQ(exchange(second, Strong), first);
     EXPECT_EQ(exchange(MakeProbe(), Weak), second);
-    EXPECT_EQ(exchange(nullptr, Strong), nullptr); // the weak one is gone
+    EXPECT_EQ(exchange(nullptr, Strong), nullptr); // the weakly held one was destroyed
     EXPECT_EQ(Find(L""), NotFound);
 }
 

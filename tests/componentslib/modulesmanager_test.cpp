@@ -35,7 +35,7 @@ namespace fs = std::filesystem;
 
 constexpr GUID CounterId = "{0E4D4E9C-5B1B-4B52-9B0F-1B8C3B9A6E21}"_guid;
 
-// Each run of a test has a copy of the library under a name of its own, for a pinned one never leaves the process.
+// Each test run has its own copy of the library under a unique name, because a pinned library is never unloaded.
 class ModulesManager : public testing::Test {
 protected:
     ModulesManager()
@@ -87,7 +87,7 @@ TEST_F(ModulesManager, LibraryLivesFromItsFirstComponentToTheShutdown)
         EXPECT_TRUE(m_loaded);
         counter.Reset();
         if (round == 0)
-            Configure(m_library); // the new description takes the place of the old one, and the library goes with it
+            Configure(m_library); // the new configuration replaces the old one, which unloads the library
         else
             m_manager->Shutdown();
         EXPECT_FALSE(m_loaded);
@@ -135,7 +135,7 @@ TEST_F(ModulesManager, LibraryThatCannotBeUsed)
         Configure(path);
         CComponentPtr<ICounter> counter;
         EXPECT_EQ(Create(L"Counter", counter), expected) << path;
-        EXPECT_EQ(Create(L"Counter", counter), expected) << path; // asked anew each time
+        EXPECT_EQ(Create(L"Counter", counter), expected) << path; // retried each time
     }
 }
 
@@ -176,7 +176,7 @@ TEST_F(ModulesManager, LibraryMayCreateComponentsWhileItStartsAndEnds)
     const ComponentRegistration registration(CounterId, &CComponentObject<CCounter>::CreateInstance);
     int created = 0;
     onComponentLibrary = [&](bool) {
-        // From another thread: it would wait for ever for a lock that this one holds.
+        // Use another thread, which would deadlock if this one held a lock.
         created += std::async(std::launch::async, [&] {
                        CComponentPtr<ICounter> counter;
                        return SUCCEEDED(Create(GuidToString(CounterId).c_str(), counter));
@@ -193,7 +193,7 @@ TEST_F(ModulesManager, LibraryMayCreateComponentsWhileItStartsAndEnds)
 TEST_F(ModulesManager, CreationsGoOnWhileTheConfigurationChanges)
 {
     Configure(m_library);
-    CComponentPtr<ICounter> kept; // its library stays in the process
+    CComponentPtr<ICounter> kept; // its library stays loaded
     ASSERT_EQ(Create(L"Counter", kept), S_OK);
     std::atomic<bool> stop{false};
     std::vector<std::thread> threads;

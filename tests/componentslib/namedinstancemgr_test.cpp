@@ -30,7 +30,7 @@ protected:
         EXPECT_EQ(CProbe::alive, 0);
     }
 
-    // Components of this test: the next one does as `m_calls` says.
+    // Creates this test's components; the next one behaves as `m_calls` specifies.
     HRESULT CreateProbe(REFIID interfaceId, void** out)
     {
         ++m_created;
@@ -111,7 +111,7 @@ TEST_F(NamedInstanceMgr, ShutdownLeavesTheNewestScopeFirst)
         return MakeProbe({.shutdown =
                               [&, name] {
                                   InstancePtr found;
-                                  EXPECT_EQ(Find(L"x", L"Base", found), S_OK); // scopes work until they have ended
+                                  EXPECT_EQ(Find(L"x", L"Base", found), S_OK); // scopes work until they are left
                                   ends += name;
                                   return S_OK;
                               },
@@ -158,7 +158,7 @@ TEST_F(NamedInstanceMgr, SearchesTheNewestScopeFirst)
     EXPECT_EQ(Find(L"x", L"Base", found), S_OK);
     EXPECT_EQ(found, base);
 
-    // What the newer scope says about a name counts, even when it is a failure.
+    // The newer scope's result for a name takes precedence, even if it is a failure.
     Set(L"guard", L"Base", base);
     Set(L"guard", L"Global", baseGuard);
     EXPECT_EQ(Find(L"guard", nullptr, found, IShutdown::InterfaceId), E_NOINTERFACE);
@@ -203,7 +203,7 @@ TEST_F(NamedInstanceMgr, MalformedDeclaration)
     EXPECT_EQ(m_manager->AddConfiguration(ParseNode("<n n='Instances'><n n='a' t='Other'/></n>").Get()), S_OK);
     InstancePtr found;
     EXPECT_EQ(Find(L"a", nullptr, found), NotFound);
-    // The child comes before the path.
+    // The child takes precedence over the path.
     EXPECT_EQ(Configure("a", "<a n='ConfigurationPath' v='\\Nowhere'/><n n='Configuration'/>"), S_OK);
     EXPECT_EQ(Find(L"a", nullptr, found), E_NOINTERFACE); // and reaches the component, which is not configurable
 }
@@ -267,14 +267,14 @@ TEST_F(NamedInstanceMgr, ThreadsCannotMakeInstancesThatNeedEachOther)
     EXPECT_EQ(other.get(), HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
 }
 
-// Whatever a scope holds when the manager ends has been shut down before it is released.
+// When the manager shuts down, every instance of a scope is shut down before it is released.
 TEST_F(NamedInstanceMgr, ScopesAreEnteredWhileTheManagerEnds)
 {
     for (int round = 0; round < 200; ++round) {
         const auto manager = CreateComponent<INamedInstanceMgr, CNamedInstanceMgr>();
         std::atomic<int> kept{0};
         std::vector<std::thread> threads;
-        std::array<InstancePtr, 3> guards; // released last: it is the manager that leaves the scopes
+        std::array<InstancePtr, 3> guards; // released last, so that the manager leaves the scopes
         for (InstancePtr& guard : guards)
             threads.emplace_back([&, tag = std::to_wstring(threads.size())] {
                 CComponentPtr<IInstancesContainer> container;

@@ -1,5 +1,5 @@
 #pragma once
-// A component that does in each of its calls what the test wants.
+// A component whose behaviour in each call is supplied by the test.
 
 #include "general/componentslib/appeventsources.h"
 #include "general/componentslib/objectmodel/componentobject.h"

@@ -29,7 +29,7 @@ protected:
         return "<n n='Include' t='ExternalSource'><a n='File' v='" + file + "'/>" + attributes + "</n>";
     }
 
-    // What the load failed with; S_OK when it did not.
+    // Returns the load's error code, or S_OK.
     HRESULT Load(const std::wstring& file, uint32_t flags = 0)
     {
         try {
@@ -66,7 +66,7 @@ TEST_F(StorageDataLoader, IncludesComeInTheirPlaceAndLieBesideTheirDocument)
                          "<v v='sub/second.hvinc'/></a></n><n n='A'><a n='z' v='after'/></n>");
     Write("first.hvinc", "<n n='A'><a n='x' v='first'/><a n='y' v='first'/><a n='z' v='first'/></n>");
     Write("sub/second.hvinc", "<n n='A'><a n='y' v='second'/></n>" + Include("third.hvinc") + Include("third.hvinc"));
-    Write("sub/third.hvinc", "<n n='Third'/>"); // twice side by side is no circle
+    Write("sub/third.hvinc", "<n n='Third'/>"); // including a file twice is not a cycle
     ASSERT_EQ(LoadMain(), S_OK);
     const HVNodePtr node = Find(L"\\A");
     EXPECT_EQ(node.GetStringAttribute(L"x"), L"first");

@@ -1,5 +1,5 @@
 #pragma once
-// A small component that the tests of this folder create, hold and lose.
+// A small component that the tests of this folder create, hold and release.
 
 #include "general/componentslib/objectmodel/componentobject.h"
 

@@ -120,7 +120,7 @@ TEST_F(ZipArchiveTest, NoDamageGoesUnnoticedOrCrashes)
                 ++noticed;
                 return;
             }
-            // What is not covered by a check is the name, the date and the like.
+            // Only metadata such as the name and the date is not covered by a checksum.
             for (const std::string& name : ListFiles())
                 if (std::filesystem::is_regular_file(m_root / name)) {
                     EXPECT_EQ(ReadFileText(m_root / name), content);

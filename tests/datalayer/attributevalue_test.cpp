@@ -119,7 +119,7 @@ TEST(AttributeValue, Converts)
         {Wide(L"grüß \U0001F600"), Narrow("gr\xC3\xBC\xC3\x9F \xF0\x9F\x98\x80")},
         {Narrow("bad \xFF"), Wide(L"bad \uFFFD")},
         {Wide(std::wstring(L"a\0b", 3)), Narrow(std::string("a\0b", 3))},
-        // Nothing is the zero of every type, and only a zero is nothing.
+        // Empty converts to the zero value of every type, and only a zero value converts to Empty.
         {{Empty, ""}, Narrow("")},
         {{Empty, ""}, Wide(L"")},
         {{Empty, ""}, Long(0)},
@@ -129,7 +129,7 @@ TEST(AttributeValue, Converts)
         {ZeroGuid, {Empty, ""}},
         {Wide(L""), {Empty, ""}},
         {Int(0), {Empty, ""}},
-        // Lists go item by item.
+        // Lists are converted item by item.
         {{ListOf(Int32), Bytes({1, -2})}, {ListOf(Utf8String), std::string("1\0-2\0", 5)}},
         {{ListOf(Utf8String), std::string("1\0\0"
                                           "0x5\0",

@@ -29,7 +29,7 @@ TEST(ErrorNodes, HoldCodeAndText)
     const HRES error = SetErrorInfoFromHResultWithText(E_ACCESSDENIED, L" (in its own words)");
     SetErrorInfoFromHResultWithText(E_ACCESSDENIED, L" (of another failure)");
     EXPECT_EQ(ErrorToNode(error).GetStringAttribute(L"ErrorSerialized"), FormatErrorText(error));
-    EXPECT_EQ(GetThreadErrorText(E_ACCESSDENIED), ErrorText(E_ACCESSDENIED).Format()); // the thread has forgotten both
+    EXPECT_EQ(GetThreadErrorText(E_ACCESSDENIED), ErrorText(E_ACCESSDENIED).Format()); // the error object is cleared
 }
 
 TEST(ErrorNodes, AreComparedAsAsked)

@@ -286,7 +286,7 @@ TEST(HVNode, IsAComponentOfItsModule)
     EXPECT_EQ(node.GetType(), L"");
 }
 
-// Run under the thread sanitizer: nodes move, are renamed, read, cloned and written on all sides.
+// For the thread sanitizer: nodes are moved, renamed, read, cloned and written concurrently.
 TEST(HVNode, AnyThreadMayUseAnyNode)
 {
     HVNodePtr top = make_node(L"top");
@@ -343,7 +343,7 @@ TEST(HVNode, OfTwoNodesAddedToEachOtherOneIsRefused)
     other.join();
 }
 
-// A parent that dies while its children ask for it.
+// A parent is destroyed while its children query it.
 TEST(HVNode, ParentsMayDieAtAnyMoment)
 {
     for (int round = 0; round < 200; ++round) {

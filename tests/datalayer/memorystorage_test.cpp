@@ -53,8 +53,8 @@ TEST_F(MemoryStorage, BuildsMissingParentsUnlessToldOtherwise)
     EXPECT_EQ(sink->TakeNotes(), L"start, 2\\A, 2\\A\\B, 8\\A, 2\\A\\B\\C, 8\\A\\B, commit, finished");
 }
 
-// The group adds, merges, replaces, builds parents and removes. Whichever notification a sink refuses, nothing of it
-// remains, and the same group works afterwards.
+// The group adds, merges, replaces, builds parents and removes. Whichever notification a sink rejects, everything is
+// rolled back, and the same group works afterwards.
 TEST_F(MemoryStorage, GroupHappensWholeOrNotAtAll)
 {
     ASSERT_EQ(Store(Tree(L"A:T{x=1}(B,C(D))")), S_OK);
@@ -91,7 +91,7 @@ TEST_F(MemoryStorage, GroupHappensWholeOrNotAtAll)
     }
     EXPECT_EQ(Content(), L"A:V{y=1}(B,E,G) M(O(N))");
 
-    // Once more: a failure undoes the second run alone.
+    // Run it again: a failure rolls back only the second run.
     sink->react = [](const std::wstring& note) { return note == L"commit" ? E_ABORT : S_OK; };
     EXPECT_EQ(storage->FinalizeOperationsGroup(group.Get()), E_ABORT);
     EXPECT_EQ(Content(), L"A:V{y=1}(B,E,G) M(O(N))");
@@ -108,7 +108,8 @@ TEST_F(MemoryStorage, UndoesOnlyUpdatesWithoutAtomicity)
     EXPECT_EQ(Content(), L"A:T{x=1}(C)");
 }
 
-// The sink undoes and replaces what the group does while that still works. All of it stands or falls with the group.
+// The sink reverts and replaces the group's changes while the group is running. The sink's changes are committed or
+// rolled back with the group.
 TEST_F(MemoryStorage, SinkStoresAgain)
 {
     ASSERT_EQ(Store(Tree(L"Old{x=1}(C)")), S_OK);
@@ -222,7 +223,7 @@ TEST_F(MemoryStorage, CountsGroupsThatRan)
     EXPECT_EQ(Delete(L"\\Nothing"), S_OK);
     EXPECT_EQ(usn(), 42u);
     sink->react = [](const std::wstring& note) { return note == L"commit" ? E_ABORT : S_OK; };
-    EXPECT_EQ(Store(Tree(L"A")), E_ABORT); // refused, but it had run
+    EXPECT_EQ(Store(Tree(L"A")), E_ABORT); // rejected, but it ran
     EXPECT_EQ(usn(), 43u);
     EXPECT_EQ(Store(nullptr), HVSTORAGE_E_NO_PARENT);
     EXPECT_EQ(usn(), 43u);
@@ -240,7 +241,7 @@ TEST_F(MemoryStorage, SinksComeAndGo)
     };
     EXPECT_EQ(Store(Tree(L"A")), HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
     EXPECT_EQ(fromInside, HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
-    // A failure ends the round, but every sink hears how the group ended.
+    // A failure stops the notification, but every sink receives the group's outcome.
     EXPECT_EQ(sink->TakeNotes(), L"start, 2\\A, failed, failed");
 
     sink->react = nullptr;

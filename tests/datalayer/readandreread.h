@@ -1,6 +1,6 @@
 #pragma once
-// What must hold for every document, however strange: it is refused with an HRX, or its nodes come back the same when
-// they are written and read again.
+// The property that every document must have: either it is rejected with an HRX, or its nodes are unchanged after being
+// written and read again.
 
 #include "common/datalayer/nodefiles.h"
 #include "general/datalayer/errornodes.h"
@@ -27,7 +27,7 @@ inline std::string WriteDocument(const std::vector<HVNodePtr>& nodes)
     return document;
 }
 
-// A node without a name gets a new one with every reading.
+// An unnamed node gets a new generated name each time it is read.
 inline void NameAll(HVNodePtr& node)
 {
     if (node.GetName().empty())

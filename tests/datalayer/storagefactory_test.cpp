@@ -25,7 +25,7 @@ TEST(StorageFactory, NamesAStorageAsLongAsItLives)
     EXPECT_EQ(Create(L"settings", FALSE, second), S_OK);
     HVNodePtr invalid = make_node(nullptr);
     invalid.SetStringAttribute(L"MaintainAtomicity", L"perhaps");
-    EXPECT_EQ(Create(L"Settings", TRUE, second, MemoryStorageType, invalid.Get()), S_OK); // taken as it is
+    EXPECT_EQ(Create(L"Settings", TRUE, second, MemoryStorageType, invalid.Get()), S_OK); // reused unchanged
     EXPECT_EQ(second, first);
     EXPECT_EQ(Create(L"Other", TRUE, second, MemoryStorageType, invalid.Get()), HVNODE_E_CONVERSION);
     EXPECT_EQ(factory.GetStorage(L"Other", &second), notFound);
@@ -57,7 +57,7 @@ TEST(StorageFactory, RefusesWhatItCannotMake)
     EXPECT_THROW(CreateStorageByType(L"file_storage"), HRX);
 }
 
-// Storages of one name are made, found and lost on all threads at once. Nobody waits for ever, and what is found works.
+// All threads create, find and release storages with one name. No thread deadlocks, and every storage found works.
 TEST(StorageFactory, FindsWhileStoragesDie)
 {
     const HVNodePtr node = make_node(L"A");

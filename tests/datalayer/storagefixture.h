@@ -64,7 +64,7 @@ inline std::wstring Describe(const HVNodePtr& node)
            list(children, L'(', L')');
 }
 
-// Notes what it is told, and may answer with a failure or by using the storage.
+// Records its notifications, and can respond by failing or by using the storage.
 class CRecordingSink : public CComponentObjectBase, public IHVModifySink {
 public:
     using InterfaceMap = Interfaces<IHVModifySink>;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Seconds; a longer run is set from outside.
+// In seconds; the environment can request a longer run.
 uint64_t RunTime()
 {
     const char* seconds = std::getenv("STORAGE_THREADS_SECONDS");
@@ -16,7 +16,7 @@ uint64_t RunTime()
 }
 
 // Every group gives all fields of \State the same number, and the sink keeps \Derived at that number too. Some groups
-// are refused at their end. No reader ever finds two numbers.
+// are rejected at commit. No reader may ever see two different numbers.
 TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
 {
     std::atomic<int> commits{0};
@@ -26,7 +26,7 @@ TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
             EXPECT_EQ(storage->RetrieveData(MakeFilterByPathNode(L"\\State").Get(), nullptr, &state, 1, nullptr), S_OK);
             HVNodePtr derived(state, true);
             derived.SetName(NodeNameKind::FullPath, L"\\All\\Derived");
-            return Store(derived, ReplaceWholeNode); // refused now and then, like every group
+            return Store(derived, ReplaceWholeNode); // sometimes rejected, like every group
         }
         sink->TakeNotes();
         return note == L"commit" && ++commits % 7 == 0 ? E_ABORT : S_OK;
@@ -87,7 +87,7 @@ TEST_F(MemoryStorage, ReadersNeverSeeHalfAGroup)
             GUID id;
             EXPECT_EQ(storage->Advise(other.Get(), &id), S_OK);
             EXPECT_EQ(storage->Unadvise(&id), S_OK);
-            other->TakeNotes(); // after Unadvise nobody else touches them
+            other->TakeNotes(); // after Unadvise no other thread accesses them
             Sleep(1);
         }
     });

@@ -121,7 +121,7 @@ TEST(XmlNodes, ReadsWhatPeopleWrite)
     uint32_t size = 0;
     ASSERT_TRUE(nodes[0].HasAttribute(L"Count", &type, &size));
     EXPECT_EQ(type, HVValueType::UInt32);
-    EXPECT_EQ(nodes[0].GetULongAttribute(L"Count"), 13u); // the last one counts
+    EXPECT_EQ(nodes[0].GetULongAttribute(L"Count"), 13u); // the last one wins
     EXPECT_EQ(nodes[0].GetChild(L"B", true).GetFullPath(), LR"(\Box\B)");
     EXPECT_EQ(nodes[0].GetStringAttribute(L"Text"), L"\t\té<&unknown;");
     std::vector<std::wstring> list;
@@ -132,7 +132,7 @@ TEST(XmlNodes, ReadsWhatPeopleWrite)
     EXPECT_TRUE(Read("<nr/>").empty());
 }
 
-// However they are kept.
+// Independent of how the texts are stored.
 TEST(XmlNodes, WideTextsAreGivenOutWide)
 {
     HVNodePtr node = Read("<nr><n><a n='a' t='2' v='17'/></n></nr>").at(0);
@@ -229,7 +229,7 @@ TEST(XmlNodes, ReadsInBatches)
         EXPECT_EQ(XMLNodeBatchCall(reader.GetDeserializer(), nodes, 1, nullptr), HVNODE_E_XML_FORMAT);
 }
 
-// Every kind of value, with all that text can hold.
+// Every value type, and every kind of character that a text can contain.
 TEST(XmlNodes, ComeBackAsTheyWere)
 {
     std::wstring text = L"a\"b'c<d>&e;\r\n \t\u00E9\uFFFD\U0001F600]]>&#65;";
@@ -285,7 +285,7 @@ TEST(XmlNodes, TheDeepestTreeComesBackAndDeeperOnesAreRefused)
     EXPECT_THROW(Write(above), HRX);
 }
 
-// Each of these once hurt some parser: by its stack, its memory, or by the time that it takes.
+// Known attacks on parsers: on the stack, on memory, and on running time.
 TEST(XmlNodes, HostileDocumentsEndSoon)
 {
 #ifdef __SANITIZE_THREAD__
@@ -313,13 +313,13 @@ TEST(XmlNodes, HostileDocumentsEndSoon)
         {"<nr><n>" + Repeat("<a n='a' t='3' v='x'/>", 200'000) + "</n></nr>", S_OK},
     };
     for (const auto& [document, error] : documents) {
-        const std::clock_t start = std::clock(); // the processor's time: other programs may keep this one waiting
+        const std::clock_t start = std::clock(); // processor time, which other programs' load does not affect
         EXPECT_EQ(ReadError(document), error) << document.substr(0, 40);
         EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC) << document.substr(0, 40);
     }
 }
 
-// Where the limit for stacks is off, a new thread gets the smallest: 2 MB.
+// With an unlimited stack size limit, a new thread gets the smallest default stack: 2 MB.
 TEST(XmlNodes, DeepDocumentsAreRefusedOnSmallStacksToo)
 {
     const auto read = [](void*) -> void* {
@@ -334,7 +334,7 @@ TEST(XmlNodes, DeepDocumentsAreRefusedOnSmallStacksToo)
     pthread_join(thread, nullptr);
 }
 
-// Where the fuzzer starts, and what it has found.
+// The fuzzer's seed documents and its findings.
 TEST(XmlNodes, FuzzerDocumentsAreReadAndReread)
 {
     const std::filesystem::path folder = std::filesystem::path(__FILE__).parent_path() / "../fuzz/nodereader";

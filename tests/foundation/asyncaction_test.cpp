@@ -20,7 +20,7 @@ public:
         ++m_runs;
         m_changed.notify_all();
     }
-    // False when the runs do not come in time.
+    // Returns false on time-out.
     bool WaitFor(int runs, std::chrono::milliseconds time = 10s)
     {
         std::unique_lock lock(m_mutex);

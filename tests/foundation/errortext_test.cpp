@@ -67,7 +67,7 @@ TEST(ErrorText, CrossesInterfacesWithAllThatIsKnown)
     EXPECT_EQ(text.description, L"Invalid item path");
     EXPECT_EQ(std::count(text.callSites.begin(), text.callSites.end(), L';'), 2) << "three checks saw the error";
 
-    // What is left from that failure does not explain another one; a stranger's error object lends its description.
+    // A leftover error object does not describe a different failure; a foreign error object supplies its description.
     SetErrorInfoFromHResultWithText(E_ABORT, L": by the user");
     EXPECT_EQ(FormatErrorText(E_FAIL, ErrorTextDescriptionOnly), LookupErrorMessage(E_FAIL));
     SetErrorInfoFromHResultWithText(E_ABORT, L": by the user");

@@ -61,7 +61,7 @@ TEST(ExecutionHelper, SplitsCommandLines)
         EXPECT_EQ(ExecutionHelper::SplitCommandLine(commandLine), parts) << testing::PrintToString(commandLine);
 }
 
-// Opens an address in a browser that only notes its arguments.
+// Opens a URL in a fake browser that records its arguments.
 std::string ArgumentsFor(const wchar_t* url, const wchar_t* parameters)
 {
     const std::string folder = std::filesystem::temp_directory_path() / "my browser";
@@ -102,7 +102,7 @@ TEST(ExecutionHelper, SaysThatThereIsNoBrowser)
 
 TEST(ExecutionHelper, FallsBackToTheInstalledBrowser)
 {
-    // Nobody has chosen a browser for plain addresses: the desktop's opener stands in, quoted whole.
+    // No browser is set for http URLs, so the desktop's opener is used, quoted as a whole.
     const std::wstring command = ExecutionHelper::GetDefaultBrowserCommand(L"http://host/");
     EXPECT_TRUE(command.size() > 2 && command.starts_with(L'"') && command.ends_with(L'"'));
 

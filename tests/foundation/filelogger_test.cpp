@@ -79,7 +79,7 @@ void WriteLines(FileLogger& logger, int writer, int count)
 TEST_F(FileLoggerTest, ThreadsAndProcessesLoseAndTearNoLine)
 {
     Set(L"Path", PathFromLocal((m_folder / "logs").string()).c_str());
-    Set(L"KeepOpenInterval", L"1"); // the file is opened anew while others write into it
+    Set(L"KeepOpenInterval", L"1"); // the file is reopened while other threads write to it
     constexpr int threads = 8;
     constexpr int linesEach = 5000;
 
@@ -146,7 +146,7 @@ TEST_F(FileLoggerTest, AFileThatCannotBeOpenedIsReportedToTheDebugger)
     EXPECT_EQ(debugOutput, L"FileLogger: cannot open log file '" + path + L"' (error: 0x80070005)\n");
 }
 
-// The program's own log: its name, its place and what it begins with.
+// The program's own log: its name, its location and its banner.
 TEST(ProgramLog, LiesInTheTemporaryFolder)
 {
     LOG(INFO, L"A line of the program");

@@ -1,5 +1,5 @@
 #pragma once
-// What the process logs while this lives.
+// Captures what the process logs during the object's lifetime.
 
 #include "common/errorhandling/logmanager.h"
 
@@ -18,7 +18,7 @@ public:
     std::vector<std::wstring> Find(std::wstring_view text) const { return GetRecorder().Find(m_first, text); }
 
 private:
-    // One for all, which is never destroyed: other threads may still be writing to it when a test ends.
+    // A single instance that is never destroyed: other threads may still be writing to it when a test ends.
     class Recorder final : public ILogger {
     public:
         size_t Start()

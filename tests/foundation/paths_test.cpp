@@ -26,7 +26,7 @@ HRESULT CodeOf(const auto& call)
     }
 }
 
-// A new folder for each test, and the same folder as the tests' own library sees it.
+// A new folder for each test, as an internal path and as a local path.
 class Folders : public testing::Test {
 protected:
     Folders()

@@ -12,7 +12,7 @@
 
 namespace {
 
-// An INI file that the environment names, and variables that go with the test.
+// An INI file named by the environment, and variables that are removed after the test.
 class SettingsTest : public testing::Test {
 protected:
     ~SettingsTest() override

@@ -43,7 +43,7 @@ TEST(ShareHelper, KnowsLockedFiles)
     EXPECT_TRUE(DeleteFileW((file + L".lock").c_str()));
 }
 
-// This system has no accounts to lend. That must never pass for access under the right one.
+// This system cannot impersonate accounts. That must be reported as a failure, never as success.
 TEST(ShareHelper, RefusesWhatTheSystemCannotServe)
 {
     EXPECT_NO_THROW(ShareAccessScope(L"\\\\server\\share\\film", L"", L""));

@@ -13,7 +13,7 @@ namespace {
 
 Scene* scene = nullptr;
 
-// A document may open a modal dialog, and nobody is there to close it.
+// A document may open a modal dialog, which no user will close.
 void EndModalLoops(HWND, UINT, UINT_PTR, DWORD)
 {
     PostQuitMessage(0);
@@ -70,7 +70,7 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
 {
     constexpr UINT modalLoopMilliseconds = 100;
     SetEnvironmentVariableW(L"GS_Logger_MaxSeverity", L"NONE");
-    scene = new Scene; // never destroyed: the fuzzer ends the process wherever it is
+    scene = new Scene; // never destroyed: the fuzzer may exit at any point
     SetTimer(nullptr, 0, modalLoopMilliseconds, EndModalLoops);
     return 0;
 }

@@ -183,7 +183,7 @@ TEST_F(Files, SettingTheSizeReservesTheSpace)
     EXPECT_TRUE(GetFileSizeEx(file, &actual));
     EXPECT_EQ(actual, uint64_t(size));
 
-    // More than the disk has: refused at once, and the file is as it was.
+    // More than the disk has free: fails immediately and leaves the file unchanged.
     const auto available = int64_t(std::filesystem::space(m_local).available);
     EXPECT_TRUE(SetFilePointerEx(file, available + (int64_t(64) << 30), nullptr, FILE_BEGIN));
     const DWORD error = ErrorOf(SetEndOfFile(file));
@@ -214,7 +214,7 @@ TEST_F(Files, FileThatWasMadeAgainIsAnother)
     const auto first = identity(CREATE_NEW);
     EXPECT_EQ(identity(OPEN_ALWAYS), first);
     EXPECT_TRUE(DeleteFileW((m_folder + L"log").c_str()));
-    usleep(20'000); // the clock of file systems ticks slowly
+    usleep(20'000); // file system timestamps are coarse
     EXPECT_NE(identity(OPEN_ALWAYS), first);
 }
 
@@ -258,7 +258,7 @@ TEST(TempFolder, SharedPlacesOnlyHoldAPrivateFolder)
     EXPECT_EQ(LocalPath(GetTempFolder()), shared + "/");
 
     chmod(shared.c_str(), 01777);
-    // Somebody was there first, with a link to a place of theirs.
+    // Another user has already taken the name with a link to their own folder.
     const std::string taken = shared + "/velnora-" + std::to_string(geteuid());
     ASSERT_EQ(symlink("/", taken.c_str()), 0);
     const std::string folder = LocalPath(GetTempFolder());

@@ -69,7 +69,7 @@ TEST_F(Registry, TextsComeBackWhatTheyHold)
                                   std::wstring(5000, L'x'),
                                   L"=a:dword=b"};
     for (const std::wstring& text : texts) {
-        // Any text is a value, a name of a value, and part of the name of a key.
+        // Any text is valid as a value, as a value name, and as part of a key name.
         const std::wstring name = text.substr(0, 100);
         EXPECT_EQ(SetText(m_key, name.c_str(), text), success);
         EXPECT_EQ(GetText(m_key, name.c_str()), text);
@@ -153,7 +153,7 @@ TEST_F(Registry, DamageCostsNothingElse)
     expected.insert(expected.find("\n\n") + 1, "New=value\n");
     EXPECT_EQ(Content(), expected);
 
-    // What cannot be read is not replaced.
+    // An unreadable file is not replaced.
     std::filesystem::remove(File());
     std::filesystem::create_directory(File());
     EXPECT_EQ(SetText(m_key, L"New", L"value"), StatusFromCode(ERROR_ACCESS_DENIED));
@@ -208,7 +208,7 @@ TEST_F(Registry, KilledWriterLeavesAWholeFile)
         ASSERT_TRUE(text == texts[0] || text == texts[1]) << text.size();
         ASSERT_EQ(GetText(m_key, L"Last"), L"still here");
     }
-    EXPECT_EQ(SetText(m_key, L"Long", L"and writable"), success); // the lock went with its owner
+    EXPECT_EQ(SetText(m_key, L"Long", L"and writable"), success); // the lock was released with its process
 }
 
 TEST_F(Registry, RunOnceValueStartsTheProgramOnce)

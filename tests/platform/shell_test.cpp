@@ -23,7 +23,7 @@
 
 namespace {
 
-// Stands in for the desktop: programs of a folder that comes first on the search path, each noting its arguments.
+// A fake desktop: programs in a folder at the front of the search path, each of which records its arguments.
 class Desktop : public testing::Test {
 protected:
     Desktop() : m_folder(LocalPath(GetTempFolder()) + "desktop"), m_searchPath(getenv("PATH"))
@@ -69,7 +69,7 @@ TEST_F(Desktop, OpensAddressesAndFilesWithoutAShell)
     EXPECT_FALSE(ShellExecuteW(L"open", L"", nullptr));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 
-    // Without a desktop it is not the file that is missing.
+    // Without a desktop, the error must not claim that the file is missing.
     setenv("PATH", "/", 1);
     EXPECT_FALSE(ShellExecuteW(L"open", PathFromLocal(file).c_str(), nullptr));
     EXPECT_EQ(GetLastError(), ERROR_NO_ASSOCIATION);
@@ -100,7 +100,7 @@ TEST_F(Desktop, ShowsAFileSelectedOrElseItsFolder)
     EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
     EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + m_folder + "/]");
 
-    // A manager that has yet to start holds nobody up.
+    // A file manager that is slow to start does not block the caller.
     const std::string answer = m_folder + "/answer";
     AddProgram("dbus-send", "sleep 2; : > '" + answer + "'");
     EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
@@ -190,7 +190,7 @@ TEST(Network, EscapedNamesComeBack)
     EXPECT_EQ(UnescapeUrlText(L"a%00b%2"), L"a%00b%2");
 }
 
-// Puts a pipe in the place of standard output.
+// Replaces standard output with a pipe.
 class Console : public testing::Test {
 protected:
     Console() : m_output(dup(STDOUT_FILENO))

@@ -65,13 +65,13 @@ TEST(Utf8, ConvertsAndReplacesWhatIsIllFormed)
         {"long enough for the fast path \xE2\x82\xAC, then on again",
          L"long enough for the fast path €, then on again"},
         {"\xF0\x9F\x98\x80\xF4\x8F\xBF\xBF", L"\U0001F600\U0010FFFF"},
-        {"a\x80z", L"a\xFFFDz"},                           // a following byte alone
-        {"\xC0\xAF", L"\xFFFD\xFFFD"},                     // "/" in a longer form
+        {"a\x80z", L"a\xFFFDz"},                           // a lone continuation byte
+        {"\xC0\xAF", L"\xFFFD\xFFFD"},                     // overlong "/"
         {"\xE0\x80\xAF", L"\xFFFD\xFFFD\xFFFD"},           // likewise
         {"\xED\xA0\x80", L"\xFFFD\xFFFD\xFFFD"},           // half of a surrogate pair
         {"\xF4\x90\x80\x80", L"\xFFFD\xFFFD\xFFFD\xFFFD"}, // beyond the last character
-        {"\xE2\x82", L"\xFFFD"},                           // cut at the end
-        {"\xE2\x82(", L"\xFFFD("},                         // cut in the middle: the next character is not lost
+        {"\xE2\x82", L"\xFFFD"},                           // truncated at the end
+        {"\xE2\x82(", L"\xFFFD("},                         // truncated in the middle: the next character is not lost
     };
     for (const auto& [bytes, text] : cases)
         EXPECT_EQ(WideFromUtf8(bytes), text) << testing::PrintToString(bytes);
@@ -95,7 +95,7 @@ TEST(Utf16, ConvertsPairsAndReplacesHalves)
 TEST(TextCase, FoldsByOneTable)
 {
     EXPECT_TRUE(EqualNoCase(L"ÄÖÜ ΣΩ ЖЯ Ÿ", L"äöü σω жя ÿ"));
-    EXPECT_FALSE(EqualNoCase(L"i", L"\x0130")); // whatever Turkish thinks
+    EXPECT_FALSE(EqualNoCase(L"i", L"\x0130")); // no Turkish case rules
     EXPECT_FALSE(EqualNoCase(L"a", L"ab"));
     EXPECT_LT(CompareNoCase(L"Alpha", L"beta"), 0);
     EXPECT_GT(CompareNoCase(L"beta", L"Alpha"), 0);

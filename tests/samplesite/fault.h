@@ -1,5 +1,5 @@
 #pragma once
-// What a sample site can do wrong with a request.
+// The faults that a sample site can inject into a response.
 
 #include <cstdint>
 #include <string>

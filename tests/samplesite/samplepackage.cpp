@@ -49,7 +49,7 @@ std::string Attribute(const std::string& name, uint64_t value)
     return "<a n=\"" + name + "\" t=\"6\" v=\"" + std::to_string(value) + "\"/>";
 }
 
-// Bytes that look random and are made faster than any disk takes them.
+// Pseudo-random bytes, generated faster than a disk can write them.
 class SampleContent {
 public:
     explicit SampleContent(uint64_t seed) : m_state(seed * 0x9E3779B97F4A7C15 + 1) {}

@@ -97,7 +97,7 @@ void SampleSite::Listen(uint16_t port)
 
 void SampleSite::AcceptConnections()
 {
-    // A client that goes away must not end the program; the threads of the connections inherit this.
+    // A client that disconnects must not terminate the program. The connection threads inherit this signal mask.
     sigset_t brokenPipe;
     sigemptyset(&brokenPipe);
     sigaddset(&brokenPipe, SIGPIPE);

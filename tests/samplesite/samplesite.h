@@ -1,6 +1,6 @@
 #pragma once
-// Serves the files of a folder on 127.0.0.1, over HTTP or HTTPS, and makes the faults it is asked for. Fast enough to
-// measure clients with: a thread for each connection, and files go to the socket without passing through this program.
+// Serves the files of a folder on 127.0.0.1, over HTTP or HTTPS, and injects faults on request. Fast enough to measure
+// clients with: a thread for each connection, and files go to the socket without passing through this program.
 //
 // It also works as a proxy for http addresses, because it ignores the host in a request.
 

@@ -1,5 +1,5 @@
 #pragma once
-// The bytes of one connection, encrypted or not. A failed call means that the client has gone.
+// The bytes of one connection, encrypted or not. A failed call means that the client has disconnected.
 
 #include <openssl/ssl.h>
 

@@ -1,5 +1,5 @@
 #pragma once
-// A script in the place of a program that would be started: it notes its arguments.
+// A script that replaces a program under test and records its arguments.
 
 #include <chrono>
 #include <filesystem>
@@ -16,7 +16,7 @@ inline void MakeArgumentRecorder(const std::string& program, int exitCode = 0)
     std::filesystem::permissions(program, std::filesystem::perms::owner_all);
 }
 
-// "[first][second]" once the program has run; empty when it does not within a few seconds.
+// Returns "[first][second]" once the program has run; empty if it does not run within a few seconds.
 inline std::string TakeRecordedArguments(const std::string& program)
 {
     const std::string record = program + ".arguments";

@@ -1,5 +1,5 @@
-// What the leak sanitizer is to pass over: fontconfig keeps its patterns until the process ends, and D-Bus what it has
-// of a connection.
+// Suppressions for the leak sanitizer: fontconfig keeps its patterns, and D-Bus its connection data, until the process
+// exits.
 
 extern "C" const char* __lsan_default_suppressions(); // the sanitizer's own name
 

@@ -35,7 +35,7 @@ private:
     std::filesystem::path m_folder;
 };
 
-// Static objects of the program under test read the environment before main: the home must stand earlier still.
+// Static objects of the program under test read the environment before main: the home must be created before them.
 __attribute__((init_priority(101))) PrivateHome home;
 
 } // namespace

@@ -8,7 +8,7 @@
 
 inline size_t CountThreads()
 {
-    // The thread sanitizer adds a thread of its own to the first one that is started: it must be there first.
+    // The thread sanitizer starts a helper thread along with the first thread, so start one before counting.
     static const bool hasStartedOne = (std::thread([] {}).join(), true);
     const std::filesystem::directory_iterator tasks("/proc/self/task");
     return hasStartedOne ? size_t(std::distance(begin(tasks), end(tasks))) : 0;

@@ -52,7 +52,7 @@ void Button::Release(POINT point)
     RECT client{};
     GetClientRect(GetWindowHandle(), &client);
     if (wasPressed && PtInRect(&client, point))
-        m_click(); // may end with the button gone
+        m_click(); // may destroy the button
 }
 
 void Button::Paint(HDC context)

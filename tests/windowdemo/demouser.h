@@ -1,6 +1,6 @@
 #pragma once
-// Somebody who uses the demonstration: with a real mouse and keyboard on a screen of its own, or with the toolkit's
-// events where there is no screen.
+// A simulated user of the demonstration: with real mouse and keyboard input on a virtual screen, or with toolkit events
+// where there is no display.
 
 #include <QImage>
 #include <QPoint>
@@ -18,7 +18,7 @@ public:
     virtual void Type(const QString& text) = 0;
     virtual void Press(const std::string& keys) = 0; // "Return", "ctrl+v"
 
-    // Waits until the demonstration has told this, and passes over what it told before. False when it does not come.
+    // Waits until the demonstration reports this event, skipping earlier ones. Returns false on time-out.
     virtual bool Hears(const std::string& event) = 0;
     virtual QImage See() = 0; // the demonstration's window as it is on the screen
 };

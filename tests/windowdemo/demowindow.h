@@ -16,7 +16,7 @@ public:
     static constexpr int Height = 560;
 
     explicit DemoWindow(CMessageLoop& loop);
-    bool Open(); // false with a last error
+    bool Open(); // on failure, returns false and sets the last error
 
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                               DWORD map) override;

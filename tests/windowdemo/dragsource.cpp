@@ -1,4 +1,4 @@
-// Stands for the desktop's file manager: a square from which a file can be dragged.
+// Simulates the desktop's file manager: a square from which a file can be dragged.
 
 #include <QApplication>
 #include <QDrag>
@@ -11,7 +11,7 @@ namespace {
 class File : public QWidget {
     void mousePressEvent(QMouseEvent*) override
     {
-        auto* const drag = new QDrag(this); // goes by itself
+        auto* const drag = new QDrag(this); // Qt deletes it
         auto* const content = new QMimeData;
         content->setUrls({QUrl::fromLocalFile("/tmp/a file.xml")});
         drag->setMimeData(content);

@@ -1,5 +1,5 @@
 #pragma once
-// Colours and fonts of the demonstration, and the lines by which it tells what has happened.
+// Colours and fonts of the demonstration, and its event reporting.
 
 #include "platform/gdi.h"
 
@@ -11,12 +11,12 @@ constexpr COLORREF Ink = RGB(51, 51, 51);
 constexpr COLORREF Line = RGB(200, 200, 200);
 constexpr COLORREF Paper = RGB(255, 255, 255);
 
-HFONT FontOf(int points, int weight = FW_NORMAL); // made once and kept
+HFONT FontOf(int points, int weight = FW_NORMAL); // created once and cached
 
 void Fill(HDC context, const RECT& area, COLORREF color);
 void Frame(HDC context, const RECT& area, COLORREF color); // one pixel inside the edges
 void Write(HDC context, const std::wstring& text, RECT area, HFONT font, COLORREF color, UINT format);
 
-// Tells what has happened: one line on standard output, or a call of the listener.
+// Reports an event: as one line on standard output, or by calling the listener.
 void Tell(const std::wstring& event);
 void SetListener(std::function<void(const std::wstring& event)> listener);

@@ -1,4 +1,4 @@
-// Programs where no display can be reached, and programs that must not try.
+// Programs that cannot reach a display, and programs that must not try to.
 
 #include <gtest/gtest.h>
 
@@ -15,12 +15,12 @@
 
 namespace {
 
-// A display that sends everybody away, and counts them.
+// A fake display that counts connections and closes them.
 class ClosedDisplay {
 public:
     ClosedDisplay() : m_socket(socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0))
     {
-        // The name begins with a null character: it is no file, and clients try it first.
+        // A leading null character makes it an abstract socket, which clients try first.
         const std::string name = "/tmp/.X11-unix/X" + std::to_string(m_number);
         sockaddr_un address{};
         address.sun_family = AF_UNIX;

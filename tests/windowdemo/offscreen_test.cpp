@@ -18,7 +18,7 @@
 
 namespace {
 
-// Before anything makes the application.
+// Must be set before the QApplication is created.
 [[maybe_unused]] const bool offScreen = qputenv("QT_QPA_PLATFORM", "offscreen");
 
 class EventUser : public DemoUser {
@@ -70,7 +70,7 @@ public:
         m_told.erase(m_told.begin(), heard ? found + 1 : found);
         return heard;
     }
-    // A fine screen has more pixels than the page counts.
+    // Scale to logical pixels, for high-DPI screens.
     QImage See() override { return Screen().grab().toImage().scaled(Screen().size()); }
 
     bool IsOpen() const { return m_open; }

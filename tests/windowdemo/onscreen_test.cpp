@@ -46,7 +46,7 @@ public:
                     return true;
         return false;
     }
-    // The last change may still be on its way.
+    // The last change may not have reached the screen yet.
     QImage See() override
     {
         QImage seen = Look();
@@ -91,7 +91,7 @@ private:
     int m_pictures = 0;
 };
 
-// Not even for a moment may the server be without a client.
+// The X server must never be left without a client, even briefly.
 TEST(WindowDemo, CanBeTheOnlyProgramOnAScreen)
 {
     const VirtualScreen screen(VirtualScreen::Company::Nobody);
@@ -121,7 +121,7 @@ TEST(WindowDemo, WorksOnAScreen)
 
     user.DropFile({600, 330});
 
-    // The desktop's folder dialog, while the page goes on behind it.
+    // The desktop's folder dialog, while the page keeps running behind it.
     user.Click({298, 516});
     user.See();
     user.Press("Escape");

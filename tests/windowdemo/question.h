@@ -1,6 +1,6 @@
 #pragma once
 // A dialog inside its window: it covers the page with a darkened picture of itself, so that nothing there can be used
-// until there is an answer.
+// until the user has replied.
 
 #include "button.h"
 #include "platform/image.h"

@@ -52,7 +52,7 @@ void UseText(DemoUser& user)
     EXPECT_TRUE(user.Hears("text "));
     user.Press("ctrl+v");
     EXPECT_TRUE(user.Hears("text Hello World"));
-    const QRect ink = InkIn(user.See(), {26, 94, 60, 24}); // the caret stands behind the last word
+    const QRect ink = InkIn(user.See(), {26, 94, 60, 24}); // the caret is after the last word
     EXPECT_GT(ink.top(), 94) << "nothing is cut";
     EXPECT_LT(ink.bottom(), 117);
     EXPECT_GT(ink.width(), 40);

@@ -46,7 +46,7 @@ TEST(Bitmaps, ConstantAndPixelAlphaMultiply)
     EXPECT_EQ(canvas.Pixel(7, 5), White) << "transparent pixels stay transparent";
     EXPECT_EQ(Text(canvas.Drawn()), "0,0,5,10");
 
-    blend = {AC_SRC_OVER, 0, 255, 0}; // pixel alpha is not asked for
+    blend = {AC_SRC_OVER, 0, 255, 0}; // per-pixel alpha is off
     AlphaBlend(canvas.Context(), 0, 0, 10, 10, picture.GetDC(), 0, 0, 10, 10, blend);
     EXPECT_EQ(canvas.Pixel(7, 5), RGB(0, 0, 0));
 }

@@ -1,5 +1,5 @@
 #pragma once
-// A white picture to draw on, whose pixels can be looked at.
+// A white image to draw on, whose pixels tests can inspect.
 
 #include "platform/image.h"
 
@@ -23,7 +23,7 @@ public:
         FillRect(Context(), &all, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
     }
 
-    // The smallest rectangle around everything that is not white; empty when all is.
+    // Returns the bounding rectangle of all pixels that are not white; empty if there are none.
     RECT Drawn() const
     {
         RECT drawn{m_width, m_height, 0, 0};
@@ -55,7 +55,7 @@ constexpr COLORREF Green = RGB(0, 255, 0);
 constexpr COLORREF Blue = RGB(0, 0, 255);
 constexpr COLORREF White = RGB(255, 255, 255);
 
-// "left,top,right,bottom", which reads well where a test fails.
+// "left,top,right,bottom", for readable failure messages.
 inline std::string Text(const RECT& rect)
 {
     return std::to_string(rect.left) + "," + std::to_string(rect.top) + "," + std::to_string(rect.right) + "," +

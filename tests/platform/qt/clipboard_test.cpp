@@ -1,4 +1,4 @@
-// The clipboard: who holds it, what is on it, and that the text boxes keep to the same rules.
+// The clipboard: ownership, content, and its use by the text boxes.
 
 #include "platform/clipboard.h"
 
@@ -41,7 +41,7 @@ TEST_F(ClipboardTest, ListsOnlyWhatIsThere)
     EXPECT_EQ(Formats(), std::vector{CF_UNICODETEXT});
     EXPECT_EQ(QGuiApplication::clipboard()->text().toStdWString(), text) << "what other programs get";
 
-    // An empty text is a text; a picture is none.
+    // An empty string counts as text; an image does not.
     ASSERT_TRUE(OpenClipboard(parent));
     EmptyClipboard();
     EXPECT_TRUE(SetClipboardData(CF_UNICODETEXT, L""));

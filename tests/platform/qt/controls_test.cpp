@@ -66,7 +66,7 @@ TEST_F(RichEditTest, FormatsShow)
     EXPECT_NEAR(printed("{\\rtf1\\li720 H}").left, 48, 3) << "the last paragraph too";
 }
 
-// The parent gives the control the height that it asked for; that must come to rest, whatever the margins.
+// The parent resizes the control to the requested height. This must converge for any margins.
 TEST_F(RichEditTest, SizeRequestsComeToRest)
 {
     std::vector<LONG> requested;

@@ -1,5 +1,5 @@
 #pragma once
-// A shown window with controls in it. It remembers what they tell it.
+// A visible parent window for controls, which records their notifications.
 
 #include "platform/controls.h"
 #include "platform/messages.h"
@@ -65,7 +65,7 @@ protected:
         return selection;
     }
 
-    // Runs the message loop until the condition holds; false when it does not within the time.
+    // Runs the message loop until the condition holds; returns false on time-out.
     static bool RunUntil(const std::function<bool()>& condition, int milliseconds = 3000)
     {
         const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);

@@ -48,7 +48,7 @@ TEST(Drawing, OriginMovesDrawingAndClipRectanglesButNotRegions)
     Fill(context, {-100, -100, 100, 100}, Red);
     EXPECT_EQ(Text(canvas.Drawn()), "10,20,15,25");
 
-    // The clip region stays where it is when the origin moves on.
+    // The clip region stays where it is when the origin moves.
     SaveDC(context);
     POINT previous{};
     SetViewportOrgEx(context, 0, 0, &previous);
@@ -99,7 +99,7 @@ TEST(Drawing, SavedStateBringsBackObjectsAndColours)
     const HBRUSH brush = CreateSolidBrush(Green);
     EXPECT_EQ(SelectObject(context, brush), GetStockObject(WHITE_BRUSH));
     SetTextColor(context, Blue);
-    DeleteObject(brush); // still selected: it goes on working
+    DeleteObject(brush); // still selected, so it keeps working
     SelectObject(context, GetStockObject(NULL_PEN));
     Rectangle(context, 0, 0, 5, 5);
     EXPECT_EQ(canvas.Pixel(2, 2), Green);
@@ -156,7 +156,7 @@ TEST(Drawing, ABufferHasTheCoordinatesOfItsTarget)
     POINT origin{};
     GetViewportOrgEx(context, &origin);
     EXPECT_EQ(origin.x, 10);
-    EXPECT_EQ(Text(ClipBox(context)), "5,5,15,15"); // what the target would not take need not be painted
+    EXPECT_EQ(Text(ClipBox(context)), "5,5,15,15"); // clipped to the target's clip region
     const HRGN region = CreateRectRgn(10 + 5, 10 + 5, 10 + 8, 10 + 8);
     ExtSelectClipRgn(context, region, RGN_AND);
     DeleteObject(region);
@@ -175,7 +175,7 @@ TEST(Drawing, BuffersNestAndCanBeDropped)
     Canvas canvas(30, 30);
     const RECT all{0, 0, 30, 30};
     const RECT part{10, 10, 20, 20};
-    for (int round = 0; round < 2; ++round) { // the second one works with used buffers
+    for (int round = 0; round < 2; ++round) { // the second round reuses the buffers
         HDC outer = nullptr;
         HDC inner = nullptr;
         const HPAINTBUFFER outerBuffer =

@@ -49,7 +49,7 @@ TEST(DroppedFiles, ReachTheWindowThatAcceptsThem)
     SetWindowPos(window, nullptr, 10, 20, 300, 200, 0);
     MoveWindow(board.Create({L"TestBoard", ChildStyle}, window, WS_VISIBLE, WS_EX_ACCEPTFILES), 50, 60, 100, 100, TRUE);
     ShowWindow(window, SW_SHOW);
-    QObject* const screen = QApplication::topLevelWidgets().front(); // asked directly: Qt wants a drag under way
+    QObject* const screen = QApplication::topLevelWidgets().front(); // called directly: Qt requires a drag in progress
 
     QMimeData dragged;
     dragged.setUrls({QUrl::fromLocalFile("/tmp/a b.xml"), QUrl("https://example.org/"), QUrl::fromLocalFile("/x")});

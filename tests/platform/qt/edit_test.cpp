@@ -30,7 +30,7 @@ TEST_F(EditTest, EveryChangeIsToldOnceWithTheNewText)
     EXPECT_TRUE(commands.empty());
 }
 
-// What a validating parent does: it puts the old text and selection back while it hears of the change.
+// A validating parent restores the old text and selection during the change notification.
 TEST_F(EditTest, TheParentMayRejectAChange)
 {
     const HWND edit = Create(L"EDIT", 0, L"12");
@@ -182,7 +182,7 @@ RECT Shown(HWND window)
     return canvas.Drawn();
 }
 
-// A placeholder lies over the text area, 4 pixels in: both texts must stand at the same place.
+// A placeholder covers the text area, inset by 4 pixels. Both texts must be drawn at the same position.
 TEST_F(EditTest, TextStandsWhereAPlaceholderWouldStand)
 {
     const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL, L"Hamburg");
@@ -192,7 +192,7 @@ TEST_F(EditTest, TextStandsWhereAPlaceholderWouldStand)
     OffsetRect(&expected, 4, 0);
     EXPECT_EQ(Text(Printed(edit)), Text(expected));
 
-    // The mouse goes through it.
+    // Mouse input passes through it.
     EXPECT_EQ(SendMessageW(placeholder, WM_NCHITTEST, 0, 0), HTTRANSPARENT);
 }
 
@@ -235,7 +235,7 @@ TEST_F(EditTest, ABalloonOutlivesTheTextThatIsPutBack)
     EXPECT_EQ(VisiblePopups(), 0);
 }
 
-// Classes built on a control may keep WM_CREATE and other messages to themselves.
+// A superclass may withhold WM_CREATE and other messages from the control.
 TEST_F(EditTest, CanBeTheBaseOfAnotherClass)
 {
     static WNDPROC base = nullptr;
@@ -255,7 +255,7 @@ TEST_F(EditTest, CanBeTheBaseOfAnotherClass)
     Type(edit, L"ed");
     EXPECT_EQ(TextOf(edit), L"started");
 
-    // The caret goes with the focus all the same.
+    // The caret still disappears when the focus is lost.
     SetWindowTextW(edit, nullptr);
     SetFocus(edit);
     EXPECT_TRUE(RunUntil([&] { return Shown(edit).right > 0; }));

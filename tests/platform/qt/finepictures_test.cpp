@@ -1,4 +1,4 @@
-// A PNG marked 192 dpi is half as large as its file says, and keeps its detail on fine screens.
+// A PNG marked 192 dpi is half as large as its file says, and keeps its detail on high-DPI screens.
 
 #include "platform/gdiplus.h"
 #include "platform/qt/bitmaps.h"

@@ -1,4 +1,4 @@
-// Drawing where each pixel that callers count is more than one on the screen.
+// Drawing on high-DPI screens, where a logical pixel is more than one device pixel.
 
 #include "platform/messages.h"
 #include "platform/qt/bitmaps.h"
@@ -67,7 +67,7 @@ TEST_F(FineScreen, FramesHaveEqualSides)
     }
 }
 
-// Of two places with the same width one may have a pixel more. Windows are laid over each other in this way too.
+// Two areas of equal logical width may differ by one device pixel. Windows are composited in the same way.
 TEST(FinePictures, CoverTheirPlaceWhereverItIs)
 {
     constexpr double scale = 1.25;

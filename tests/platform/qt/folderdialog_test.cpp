@@ -1,4 +1,4 @@
-// The folder dialog: the program's loop runs on below it, and every way out of it is told.
+// The folder dialog: the program's loop keeps running, and every way of closing the dialog is reported.
 
 #include "platform/folderdialog.h"
 
@@ -13,7 +13,7 @@ class FolderDialogTest : public ControlsTest {
 protected:
     static QFileDialog* Dialog() { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); }
 
-    // What the user does, from the program's own loop once the dialog stands.
+    // Runs the user's action from the program's own loop once the dialog is open.
     static void WhenOpen(void (*act)())
     {
         static void (*action)();
@@ -47,7 +47,7 @@ TEST_F(FolderDialogTest, EndsWithoutAChoice)
     EXPECT_EQ(GetLastError(), ERROR_CANCELLED);
     EXPECT_EQ(folder, L"\\tmp\\still\\to be made\\");
 
-    // The program ends meanwhile: the outer loop has to hear of it.
+    // The program quits meanwhile: the outer loop must receive WM_QUIT.
     WhenOpen([] { PostQuitMessage(5); });
     EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
     MSG message;
@@ -55,7 +55,7 @@ TEST_F(FolderDialogTest, EndsWithoutAChoice)
     }
     EXPECT_EQ(message.wParam, 5u);
 
-    // The owner's window goes, and the dialog with it.
+    // Destroying the owner's window closes the dialog.
     static HWND owner;
     owner = parent;
     WhenOpen([] { DestroyWindow(owner); });

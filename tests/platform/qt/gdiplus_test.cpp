@@ -28,7 +28,7 @@ TEST(Gdiplus, DrawsWithTheStateOfTheDeviceContext)
     graphics.SetSmoothingMode(SmoothingModeAntiAlias);
     graphics.FillRectangle(SolidBrush(OpaqueRed), {5, 5, 30, 30});
     EXPECT_EQ(Text(canvas.Drawn()), "15,15,20,20");
-    // The plain functions find the context as they left it.
+    // The context's state is unchanged for the plain drawing functions.
     Fill(canvas.Context(), {0, 0, 2, 2}, Blue);
     EXPECT_EQ(canvas.Pixel(10, 10), Blue);
 }

@@ -59,7 +59,7 @@ TEST_F(TextDrawing, WhatIsMeasuredIsWhatIsDrawn)
     const struct {
         const wchar_t* text;
         UINT format;
-        int width; // 0: as wide as it likes
+        int width; // 0: unlimited
     } cases[]{
         {L"Hamburg", DT_SINGLELINE, 0},
         {L"Hamburg", DT_SINGLELINE | DT_NOCLIP | DT_VCENTER, 0},
@@ -192,7 +192,7 @@ TEST_F(TextDrawing, FontsDescribeThemselves)
     EXPECT_EQ(metrics.lfMessageFont.lfHeight, -12);
 }
 
-// Whatever face stands in for the designed one: its first line is moved to where drawn text has it.
+// With any substitute font, the first line is aligned with drawn text.
 TEST(TextView, TheLastLineHasRoom)
 {
     FontObject::Face face = FontObject(MessageFont()).GetFace();

@@ -1,4 +1,4 @@
-// Windows on Qt's surfaces: what is painted reaches the screen, and what the user does reaches the windows.
+// Windows on Qt surfaces: painting reaches the screen, and user input reaches the windows.
 
 #include "platform/gdi.h"
 #include "platform/qt/keys.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Before anything makes the application.
+// Must be set before the QApplication is created.
 [[maybe_unused]] const bool offScreen = qputenv("QT_QPA_PLATFORM", "offscreen");
 
 constexpr COLORREF red = RGB(255, 0, 0);
@@ -38,7 +38,7 @@ HWND Create(DWORD style, HWND parent, RECT place, COLORREF color)
     return window;
 }
 
-// What the screen shows of the only window. A fine one has more pixels than windows count.
+// Returns the screen content of the only window. On a high-DPI screen it has more pixels than the logical size.
 QImage Screen()
 {
     QWidget& window = *QApplication::topLevelWidgets().front();

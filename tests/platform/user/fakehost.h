@@ -1,6 +1,6 @@
 #pragma once
-// A screen without a screen: top-level windows that only remember what they were told, and a pump that sleeps on a
-// condition variable. Input is appended by the test itself.
+// A fake window host: native windows that only record the calls made to them, and a pump that sleeps on a condition
+// variable. The test appends the input itself.
 
 #include "platform/user/input.h"
 
@@ -63,7 +63,7 @@ private:
 
 class FakeHost : public User::WindowHost {
 public:
-    // Takes the place of the program's host until the process ends; the calling thread owns the screen.
+    // Replaces the program's host until the process exits. The calling thread becomes the UI thread.
     static void Install()
     {
         User::SetWindowHostFactory([]() -> User::WindowHost* {

@@ -1,4 +1,4 @@
-// A second run of the program finds the window of the first and brings it back.
+// A second instance of the program finds the first instance's window and restores it.
 
 #include "windowfixture.h"
 
@@ -10,7 +10,7 @@
 
 namespace {
 
-// The second run: no screen, no window, only the name of a class. Answers which step failed.
+// The second instance has no display and no window, only a class name. Returns the step that failed.
 int RestoreOtherInstance()
 {
     const HWND window = FindWindowW(L"TestWindow", nullptr);
@@ -35,7 +35,7 @@ TEST(FirstInstance, IsFoundAndRestored)
     FakeHost::Install();
     const HWND window = TestWindows::Create(WS_OVERLAPPED | WS_VISIBLE, nullptr);
     ShowWindow(window, SW_MINIMIZE);
-    // For a moment the first run has no file left to answer with.
+    // The first instance temporarily runs out of file descriptors.
     rlimit files{};
     getrlimit(RLIMIT_NOFILE, &files);
     const rlimit none{0, files.rlim_max};

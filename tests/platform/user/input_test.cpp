@@ -1,4 +1,4 @@
-// What the user does, and which window hears of it.
+// User input, and which window receives it.
 
 #include "platform/user/geometry.h"
 #include "windowfixture.h"
@@ -12,7 +12,7 @@ using Messages = std::vector<UINT>;
 
 class Input : public Windows {
 protected:
-    // The messages of a window between two numbers.
+    // Returns the messages in a range of numbers that a window received.
     static Messages SeenBy(HWND window, UINT first, UINT last)
     {
         Messages seen;
@@ -144,7 +144,7 @@ TEST_F(Input, WhatArrivesWhileALoopLooksIsNotSleptOver)
     On(WM_NCHITTEST, [this](const ReceivedMessage&) {
         MSG message;
         PostMessageW(main, WM_USER, 0, 0);
-        PeekMessageW(&message, nullptr, WM_USER + 1, WM_USER + 1, PM_NOREMOVE); // sees it and leaves it
+        PeekMessageW(&message, nullptr, WM_USER + 1, WM_USER + 1, PM_NOREMOVE); // peeks without removing it
         return HTNOWHERE;
     });
     SetTimer(main, 1, 5000, nullptr); // would end the sleep
@@ -209,7 +209,7 @@ TEST_F(Input, LeavingIsToldOnce)
     EXPECT_FALSE(track.hwndTrack);
 }
 
-// A dialog opens below a resting pointer and closes again: nobody keeps a look that only the pointer gives.
+// A dialog opens and closes under a stationary pointer: no window may be left in its hover state.
 TEST_F(Input, WindowsThatChangeBelowARestingPointerAreTold)
 {
     const HWND page = CreateChild({0, 0, 100, 100});
@@ -281,7 +281,7 @@ TEST_F(Input, KeysAndTheirCharacters)
     EXPECT_EQ(SeenBy(child, WM_KEYFIRST, WM_KEYLAST), (Messages{WM_KEYDOWN, WM_CHAR, WM_KEYUP, WM_KEYDOWN, WM_KEYUP}));
     EXPECT_EQ(shift, 0);
 
-    // The character belongs to the window of its key, and goes with it.
+    // The character belongs to its key's window, and is discarded when that window is destroyed.
     On(WM_KEYDOWN, [](const ReceivedMessage& received) -> std::optional<LRESULT> {
         DestroyWindow(received.window);
         return 0;

@@ -1,4 +1,4 @@
-// The loops of threads: who sees a message first, what is done while nothing waits, and how loops end.
+// Message loops: the order of filters, idle work, and how loops exit.
 
 #include "platform/messageloop.h"
 
@@ -37,7 +37,7 @@ TEST(MessageLoop, AsksFiltersFromTheLastToTheFirst)
     EXPECT_TRUE(loop.PreTranslateMessage(&message));
     EXPECT_EQ(order, "321") << "a filter that was added twice is asked once";
 
-    // A filter that closes others and opens new ones while it is asked.
+    // A filter that removes and adds other filters while it is called.
     order.clear();
     Filter opened([&] { return order += 'n', FALSE; });
     third.answer = [&] {
@@ -77,8 +77,8 @@ TEST(MessageLoop, WorksIdlyWhileNothingWaits)
     loop.AddIdleHandler(&work);
     const UINT_PTR timer = SetTimer(nullptr, 0, 5, [](HWND, UINT, UINT_PTR id, DWORD) {
         KillTimer(nullptr, id);
-        PostMessageW(nullptr, WM_MOUSEMOVE, 0, 0); // makes no new work
-        PostMessageW(nullptr, WM_USER, 0, 0);      // does
+        PostMessageW(nullptr, WM_MOUSEMOVE, 0, 0); // triggers no idle work
+        PostMessageW(nullptr, WM_USER, 0, 0);      // triggers idle work
         PostQuitMessage(0);
     });
     ASSERT_NE(timer, 0u);

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr UINT WM_NUMBER = WM_USER + 1;  // answers wParam + 1
+constexpr UINT WM_NUMBER = WM_USER + 1;  // returns wParam + 1
 constexpr UINT WM_FORWARD = WM_USER + 2; // sends WM_NUMBER to the window in lParam
 constexpr UINT WM_THROW = WM_USER + 3;
 constexpr UINT WM_DIE = WM_USER + 4;
@@ -158,7 +158,7 @@ TEST(Messages, ASenderLearnsThatNobodyTookTheMessage)
     EXPECT_FALSE(TrySendMessage(other.window, WM_NUMBER, 0, 0, &result));
     EXPECT_EQ(result, 0);
 
-    // The thread is busy, then ends without ever looking at its messages.
+    // The thread is busy, then exits without retrieving its messages.
     std::promise<HWND> window;
     std::promise<void> ending;
     std::thread busy([&] {

@@ -1,4 +1,4 @@
-// Scrolling of a control that is larger inside: the offset, the bars, and what reaches the window.
+// Scrolling of a control with larger content: the offset, the bars, and the messages to the window.
 
 #include "platform/scrollsupport.h"
 
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Bars that hold their position within their own range and call back, as drawn bars do.
+// Bars that clamp their position to their own range and call back, as drawn bars do.
 class Scrolled : public ScrollSupport {
 public:
     Scrolled()

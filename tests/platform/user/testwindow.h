@@ -1,6 +1,6 @@
 #pragma once
-// Windows for tests: of a class that the test brings, or of one whose windows write down what reaches them and do what
-// the test says.
+// Test windows: either of a class that the test supplies, or of a class that records its messages and runs the test's
+// handlers.
 
 #include "platform/window.h"
 
@@ -37,7 +37,7 @@ struct ReceivedMessage {
     LPARAM lParam;
 };
 
-// Answers a message instead of the default procedure, or leaves it to that with an empty result.
+// Returns the message's result, or nullopt to pass the message to the default procedure.
 using MessageHandler = std::function<std::optional<LRESULT>(const ReceivedMessage&)>;
 
 struct TestWindows {
@@ -74,7 +74,7 @@ struct TestWindows {
         return CreateTestWindow(L"TestWindow", Procedure, style, parent, place);
     }
 
-    // What has arrived of these messages, in order.
+    // Returns those of the given messages that were received, in order.
     static std::vector<UINT> Seen(const std::vector<UINT>& wanted, HWND window = nullptr)
     {
         std::vector<UINT> seen;

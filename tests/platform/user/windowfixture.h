@@ -1,5 +1,5 @@
 #pragma once
-// Windows on the fake screen, and a user who moves, clicks and types.
+// Windows on the fake host, with simulated mouse and keyboard input.
 
 #include "fakehost.h"
 #include "testwindow.h"

@@ -1,4 +1,4 @@
-// Window objects: which messages reach them, what happens to those they leave, and how object and window end.
+// Window objects: which messages reach them, where unhandled ones go, and the destruction of object and window.
 
 #include "platform/windowimpl.h"
 
@@ -9,7 +9,7 @@
 
 namespace {
 
-// Asks the test about every message.
+// Passes every message to the test's handler.
 class Panel : public CWindowImpl, public MessageHandling {
 public:
     static constexpr WindowClass Class{L"TestPanel", ChildStyle};
@@ -116,7 +116,7 @@ TEST_F(WindowObjects, FindTheHandlerOfAMessage)
         handlers.On(WM_USER, [&] { return leave('a'); });
         handlers.On(WM_USER, WM_USER + 1, [&] {
             order += 'b';
-            if (wParam) // comes back to the same object
+            if (wParam) // re-enters the same object
                 SendMessageW(panel.GetWindowHandle(), WM_USER + 2, 0, 0);
             return 2;
         });

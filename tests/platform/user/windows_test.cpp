@@ -1,4 +1,4 @@
-// How windows come, change and go.
+// Creating, changing and destroying windows.
 
 #include "windowfixture.h"
 
@@ -50,7 +50,7 @@ TEST_F(Windows, TheDefaultPlaceOfAChildIsEmpty)
     EXPECT_FALSE(IsWindowVisible(child));
 }
 
-// Whatever a window is told, it may answer by ending itself.
+// A window may destroy itself while handling any message.
 TEST_F(Windows, MayDieInAnyHandler)
 {
     for (const UINT message : {WM_NCCREATE,

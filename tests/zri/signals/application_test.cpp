@@ -1,4 +1,4 @@
-// The application's threads: how they start and end, and what passes between them.
+// The application's threads: their start and shutdown, and the signals between them.
 
 #include "common/zri/app/zri_app_module.h"
 #include "common/zri/app/zri_thread_controller.h"
@@ -77,7 +77,7 @@ TEST_F(Application, HoldsSignalsBackForTheirTimeOut)
     EXPECT_GE(std::chrono::steady_clock::now() - start, 30ms);
 }
 
-// The thread that has no UI part beside it holds signals back too.
+// Signals are also delayed in an application without a UI part.
 TEST_F(Signals, ThatStillWaitWhenTheApplicationQuitsNeverRun)
 {
     for (const bool hasUiPart : {false, true}) {
@@ -119,7 +119,7 @@ TEST_F(Application, RunsBackgroundSignalsBesideEachOther)
     EXPECT_TRUE(RunUntil([&] { return pair.left == 2; }));
 }
 
-// What still runs in the background may need the UI thread to come to its end.
+// Background work may need the UI thread in order to finish.
 TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
 {
     struct Worker {
@@ -190,7 +190,7 @@ TEST(MessageLoops, AreFoundByTheirThread)
     run_message_loop([](const MSG& message) { return message.message == WM_USER; }, [] { return false; });
     EXPECT_EQ(filter.seen, 1);
     EXPECT_TRUE(unregister_message_loop());
-    EXPECT_FALSE(loop.RemoveMessageFilter(&filter)); // it went with the registration
+    EXPECT_FALSE(loop.RemoveMessageFilter(&filter)); // removed when the loop was unregistered
     EXPECT_TRUE(register_message_loop(&loop));
     term_app_module();
     EXPECT_FALSE(get_message_loop(thread));

@@ -13,7 +13,7 @@ protected:
     Application() { EXPECT_TRUE(ZRILibrary::get_application().app_start(true)); }
     ~Application() override { ZRILibrary::get_application().app_quit(); }
 
-    // Runs the thread's messages until something has happened; false after ten seconds.
+    // Processes the thread's messages until the condition holds. Returns false after ten seconds.
     template <class Test>
     static bool RunUntil(const Test& happened)
     {

@@ -19,7 +19,7 @@ TEST_F(Application, CallsFunctionsLaterOnTheChosenThread)
         std::atomic<DWORD> thread = 0;
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(AsyncTask(mode, 5, [&] { thread = GetCurrentThreadId(); }).start(), S_OK);
-        while (!thread) { // the end wakes a loop that does nothing but wait for messages
+        while (!thread) { // completion wakes a loop that only waits for messages
             MSG message;
             GetMessageW(&message, nullptr, 0, 0);
             DispatchMessageW(&message);

@@ -109,7 +109,8 @@ TEST_F(Signals, KeepTheArgumentsOfEachConnection)
     EXPECT_EQ(window.TakeCalls(), Calls{});
 }
 
-// What goes with the last reference to it may have connections itself, which takes the graph's lock again.
+// An argument that is destroyed with its last reference may have connections itself, and so takes the graph's lock
+// again.
 TEST_F(Signals, LetGoOfArgumentsThatHaveConnections)
 {
     int sender = 0;
@@ -186,7 +187,7 @@ TEST_F(Signals, AreDrawnForTheDeveloper)
     EXPECT_NE(text.find(L"<class> Receiver::"), text.npos);
 }
 
-// The named instances: found when needed, lost with the components library, found again.
+// The named instances are looked up on demand, lost when the components library shuts down, and looked up again.
 TEST_F(Signals, DoNothingWithoutTheComponentsLibrary)
 {
     Receiver receiver;

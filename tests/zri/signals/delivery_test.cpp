@@ -1,4 +1,4 @@
-// Signals between threads, and to objects that come and go.
+// Signals between threads, and to objects that are created and destroyed meanwhile.
 
 #include "tests/zri/signals/signalfixture.h"
 
@@ -12,7 +12,7 @@ using zri::signals::emit_signal;
 using zri::signals::post_signal;
 using Calls = std::vector<std::wstring>;
 
-// Runs the action on a thread of its own while this one takes messages; answers what it answers.
+// Runs the action on another thread while this one processes messages. Returns the action's result.
 template <class Action>
 LONG RunBesideLoop(Action&& action)
 {
@@ -77,7 +77,7 @@ TEST_F(Signals, ToAWindowAreRaisedByItsObject)
     EXPECT_EQ(zri::signals::raise_at_window<int32_t>(window.handle, L"on_int", 1), S_OK);
     SignalBatch(window.handle, L"on_int").add_param<int32_t>(1).add_param<int32_t>(2).post();
     MessageWindow::RunPending();
-    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"int 1", L"int 2"})); // of two equal lists the last one counts
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"int 1", L"int 2"})); // of two sets with equal types the last wins
 }
 
 TEST_F(Signals, ThatCannotBeDeliveredAreReleased)
@@ -95,7 +95,7 @@ TEST_F(Signals, ThatCannotBeDeliveredAreReleased)
     EXPECT_EQ(countReferences(), 1u);
     EXPECT_EQ(zri::signals::raise_at_window<HVNodePtr>(handle, L"on_signal", argument), S_FALSE);
     EXPECT_EQ(countReferences(), 1u);
-    // The UI thread still calls its own slots while it quits; nobody else does.
+    // While the application quits, only the UI thread can still call its slots.
     EXPECT_EQ(emit_signal(&receiver, L"on_signal"), S_OK);
     EXPECT_EQ(std::async(std::launch::async, [&] { return emit_signal(&receiver, L"on_signal"); }).get(), S_FALSE);
     EXPECT_EQ(receiver.TakeCalls(), Calls{L"signal"});

@@ -1,5 +1,5 @@
 #pragma once
-// Signals with their components, and objects that write down what reaches them.
+// A fixture with the signal components, and objects that record the calls they receive.
 
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/zri_signals_batch.h"
@@ -82,7 +82,7 @@ inline const ClassSlots<Receiver> receiverSlots{
     make_slot<&Receiver::ShowError>(L"show_error_message_box"),
 };
 
-// The UI thread's message window: it runs what arrives.
+// The UI thread's message window, which runs the signals that arrive.
 class MessageWindow {
 public:
     explicit MessageWindow(void* object = nullptr) : m_object(object)

@@ -1,5 +1,5 @@
-// Everything at once: threads raise signals in every way while objects come and go, connections change, and the
-// application quits and starts again. SIGNAL_STRESS_SECONDS makes it last longer.
+// Everything at once: threads raise signals in every way while objects are created and destroyed, connections change,
+// and the application quits and starts again. SIGNAL_STRESS_SECONDS makes it last longer.
 
 #include "common/zri/zri_async.h"
 #include "platform/process.h"
@@ -18,7 +18,7 @@ using zri::signals::post_signal;
 
 constexpr LONG Counted = 7;
 
-// Every call has a number of its own: none may arrive twice, or get lost once it was answered.
+// Every call has a unique number. None may arrive twice, and none that was reported as delivered may be lost.
 class CallBook {
 public:
     int32_t Open() { return int32_t(m_next++); }
@@ -38,8 +38,8 @@ private:
 
 struct Shared {
     CallBook book;
-    std::atomic<int> lateCalls = 0;      // on dead objects
-    std::atomic<int> misplacedCalls = 0; // beside the UI thread
+    std::atomic<int> lateCalls = 0;      // on destroyed objects
+    std::atomic<int> misplacedCalls = 0; // off the UI thread
     std::atomic<int> wrongAnswers = 0;
 };
 Shared* shared = nullptr;
@@ -121,7 +121,7 @@ TEST_F(Signals, SurviveTheApplicationsEndAndEverythingElse)
             --running;
         });
 
-    const Clock::time_point latest = end + std::chrono::minutes(1); // a busy machine is slow to get anything done
+    const Clock::time_point latest = end + std::chrono::minutes(1); // allow for a loaded machine
     for (int round = 1; Clock::now() < end || (state->book.Size() <= 100 && Clock::now() < latest); ++round) {
         transient.emplace();
         ZRILibrary::connect_signal(&target, L"go", &target, L"count");

@@ -1,4 +1,4 @@
-// From a signal's arguments to the methods that they reach.
+// How a signal's arguments reach the slot methods.
 
 #include "tests/zri/signals/signalfixture.h"
 
@@ -69,7 +69,7 @@ TEST(SignalParams, KeepNodesAndItemsAlive)
     EXPECT_EQ(item.use_count(), 1);
 }
 
-// The first answer that is not 0 ends the signal; what fails is reported by its own object and counts as 0.
+// The first non-zero result stops the signal. A slot's HRX is reported by its own object and counts as 0.
 TEST_F(Signals, AnswerWhatTheirSlotsAnswer)
 {
     Receiver first;

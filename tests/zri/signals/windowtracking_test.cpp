@@ -1,4 +1,4 @@
-// What the application tells the windows of its thread about the pointer and the keyboard.
+// The pointer and focus notifications that the application sends to its thread's windows.
 
 #include "common/zri/signals/zri_message_windows.h"
 #include "common/zri/signals/zri_messages.h"
@@ -47,7 +47,7 @@ TEST_F(TrackedWindows, LearnThatThePointerHasLeft)
     EXPECT_EQ(Tick({300, 300}), Found{});
     ReleaseCapture();
     EXPECT_EQ(Tick({300, 300}), Found{child});
-    EXPECT_FALSE(KillTimer(messageWindow, hoverTimer)); // it rests until the pointer moves again
+    EXPECT_FALSE(KillTimer(messageWindow, hoverTimer)); // the timer stops until the pointer moves again
     MSG move{main, WM_MOUSEMOVE, 0, 0, 0, {}};
     EXPECT_FALSE(application.PreTranslateMessage(&move));
     EXPECT_TRUE(KillTimer(messageWindow, hoverTimer));
