@@ -30,7 +30,7 @@ bool HasEndlessWord(const QString& text)
     });
 }
 
-// Broken text may hold half a pair, which callers see as a character of its own.
+// Malformed text may contain an unpaired surrogate, which callers see as a separate character.
 bool StartsSurrogatePair(const QString& text, qsizetype index)
 {
     return text[index].isHighSurrogate() && index + 1 < text.size() && text[index + 1].isLowSurrogate();
