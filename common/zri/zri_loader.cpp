@@ -63,6 +63,31 @@ void move_content(ZRItemList& from, ZRItemList& to)
     to.set_background(from.get_background());
 }
 
+struct FinishedItems {
+    int64_t count = 0;          // with all descendants
+    int64_t measuredLevels = 0; // the longest chain of items that take their size from their children
+};
+
+// Finishes children before their parent. A parent that takes its size from its children lays the whole subtree out
+// again, and every such level below it measures its own subtree again, so that work draws on the load budget.
+FinishedItems finish_items(const ItemListPtr& list, HWND window)
+{
+    FinishedItems all;
+    if (!list)
+        return all;
+    list->for_each([&](const ItemPtr& item) {
+        FinishedItems below = finish_items(item->children, window);
+        if (below.count && (item->calc_width || item->calc_height)) {
+            ++below.measuredLevels;
+            spend_load_budget(LoadCost::measured_item * below.count * below.measuredLevels * below.measuredLevels);
+        }
+        update_size(item, window);
+        all.count += 1 + below.count;
+        all.measuredLevels = std::max(all.measuredLevels, below.measuredLevels);
+    });
+    return all;
+}
+
 } // namespace
 
 ZriLoader::ZriLoader(ZriLoadContext context, const ControlPtr& control, bool announce)
@@ -259,12 +284,8 @@ HRESULT ZriLoader::load_document_items(const ItemListPtr& list, const std::wstri
 
 void ZriLoader::finish_list(const ItemListPtr& list)
 {
-    if (!list)
-        return;
-    list->for_each([this](const ItemPtr& item) {
-        finish_list(item->children);
-        update_size(item, m_context.hostWindow);
-    });
+    const LoadScope load;
+    finish_items(list, m_context.hostWindow);
 }
 
 } // namespace ZRILibrary

@@ -7,8 +7,8 @@
 //     dialog->set_item_text(L"message_text", question);
 //     if (dialog->exec() == DialogResult::Accepted) ...
 //
-// The dialog answers with the signals "popup_accept", "popup_reject" and "popup_close" of its control. A wrapper whose
-// parent is gone does nothing. It is used on the parent's thread.
+// The dialog reports through the signals "popup_accept", "popup_reject" and "popup_close" of its control. A wrapper
+// whose parent is gone does nothing. It is used on the parent's thread.
 
 #include "common/zri/controlcore/dialog_loop.h"
 #include "common/zri/loader/control_providers.h"

@@ -17,6 +17,7 @@ constexpr int64_t character = 1;
 constexpr int64_t pixel = 1;
 constexpr int64_t searched_item = 2;
 constexpr int64_t attribute = 50;
+constexpr int64_t measured_item = 50;
 constexpr int64_t node = 100;
 constexpr int64_t item = 1'000;
 constexpr int64_t connection = 1'000;

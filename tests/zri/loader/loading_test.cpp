@@ -305,6 +305,14 @@ std::string TemplateChain(int length)
     return text;
 }
 
+std::string NestedMeasuredItems()
+{
+    std::string text = R"(<leaf loader.count="10000" size="5,5"/>)";
+    for (int level = 0; level < 26; ++level)
+        text = R"(<box calc_size="1" layout.type="column">)" + text + "</box>";
+    return "<layout>" + text + "</layout>";
+}
+
 TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
 {
     folder.Write("other.xml", R"(<layout template="file://main.xml"/>)");
@@ -322,6 +330,7 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
         {R"(<layout template="file://other.xml"/>)", L"circular"},
         {TemplateChain(200), L"too deep"},
         {MultiplyingTemplates(), L"too large"},
+        {NestedMeasuredItems(), L"too large"},
         {R"(<layout><a loader.count="2000000000" control.type="zri_control"/></layout>)", L"too large"},
         {R"(<layout images="."><a loader.count="1000" image="noise.png"/></layout>)", L"too large"},
     };
