@@ -7,3 +7,11 @@ const char* __lsan_default_suppressions()
 {
     return "leak:libfontconfig\nleak:libdbus\n";
 }
+
+extern "C" const char* __lsan_default_options();
+
+// Tests compare what the program writes to the standard error.
+const char* __lsan_default_options()
+{
+    return "print_suppressions=0";
+}

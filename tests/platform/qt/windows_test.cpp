@@ -2,6 +2,7 @@
 
 #include "platform/gdi.h"
 #include "platform/qt/keys.h"
+#include "platform/qt/surface.h"
 #include "tests/platform/user/testwindow.h"
 
 #include <gtest/gtest.h>
@@ -102,6 +103,7 @@ TEST(QtWindows, InputArrivesThroughTheQueue)
 
 TEST(QtWindows, ShortcutsDoNotTypeTheirCharacter)
 {
+    QtLayer::EnsureQtApplication(); // it owns the keyboard device that a key event creates
     const auto typed = [](int key, Qt::KeyboardModifiers held, const char* text) {
         return QtLayer::TypedCharacter(QKeyEvent(QEvent::KeyPress, key, held, text));
     };
