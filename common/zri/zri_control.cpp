@@ -8,20 +8,6 @@
 
 namespace ZRILibrary {
 
-namespace {
-
-// Attributes and children that only the target has stay.
-void merge_into(HVNodePtr target, const HVNodePtr& source)
-{
-    CopyAttributes(source, target);
-    if (const std::wstring type = source.GetType(); !type.empty())
-        target.SetType(type);
-    for (const HVNodePtr& child : source.GetChildren())
-        merge_into(get_or_create_child(target, child.GetName()), child);
-}
-
-} // namespace
-
 ZriControlBase::ZriControlBase(std::wstring name)
     : m_name(std::move(name))
     , m_items(ZRItemList::make_shared())
@@ -65,7 +51,7 @@ void ZriControlBase::set_properties(const HVNodePtr& node)
         return;
     if (!m_properties)
         m_properties = make_node(L"control.props");
-    merge_into(m_properties, node);
+    merge_node(node, m_properties);
 }
 
 void ZriControlBase::create_storage(const HVNodePtr& node)

@@ -24,6 +24,7 @@
 //
 // Each section below names the source file in controlcore/ that implements it.
 
+#include "common/zri/app/dialog_result.h"
 #include "common/zri/controlcore/control_delegate.h"
 #include "common/zri/controlcore/input_state.h"
 #include "common/zri/controlcore/popup_state.h"

@@ -102,11 +102,7 @@ bool ZriWindowBaseImpl::is_popup_window() const
 
 std::wstring ZriWindowBaseImpl::get_window_text()
 {
-    if (!is_window())
-        return GetStringValue();
-    std::wstring text(get_window_text_length(), L'\0');
-    text.resize(GetWindowTextW(get_hwnd(), text.data(), int(text.size()) + 1));
-    return text;
+    return is_window() ? read_window_text(get_hwnd()) : GetStringValue();
 }
 
 int ZriWindowBaseImpl::get_window_text_length()

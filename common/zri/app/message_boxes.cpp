@@ -31,12 +31,12 @@ private:
     const HVNodePtr m_node;
 };
 
-MessageBoxResult result_of(HRESULT shown)
+DialogResult result_of(HRESULT shown)
 {
     if (shown == E_ABORT)
-        return MessageBoxCancelled;
+        return DialogResult::Cancelled;
     // A question that was never asked must not count as accepted.
-    return FAILED(shown) || shown == S_FALSE ? MessageBoxRejected : MessageBoxAccepted;
+    return FAILED(shown) || shown == S_FALSE ? DialogResult::Rejected : DialogResult::Accepted;
 }
 
 } // namespace
@@ -61,7 +61,7 @@ std::wstring message_box_template(int kind, MessageBoxKind fallback)
     }
 }
 
-MessageBoxResult raise_message_box(const std::wstring& text, const std::wstring& layoutPath, SIZE size, bool noWait)
+DialogResult raise_message_box(const std::wstring& text, const std::wstring& layoutPath, SIZE size, bool noWait)
 {
     HVNodePtr node = make_node(L"message_box_node");
     node.SetStringAttribute(L"message", text);
@@ -74,22 +74,22 @@ MessageBoxResult raise_message_box(const std::wstring& text, const std::wstring&
     if (!noWait)
         return result_of(HRESULT(request.send()));
     request.post();
-    return MessageBoxNotAwaited;
+    return DialogResult::None;
 }
 
-MessageBoxResult message_box_of_kind(const std::wstring& text, int kind, SIZE size, bool noWait)
+DialogResult message_box_of_kind(const std::wstring& text, int kind, SIZE size, bool noWait)
 {
     return raise_message_box(text, message_box_template(kind), size, noWait);
 }
 
-MessageBoxResult message_box_of_kind(const std::wstring& text, int kind, bool noWait)
+DialogResult message_box_of_kind(const std::wstring& text, int kind, bool noWait)
 {
     return message_box_of_kind(text, kind, SIZE{}, noWait);
 }
 
 bool show_hres_message_box(const HRES& error, unsigned textFlags, bool noWait)
 {
-    return message_box_of_kind(FormatErrorText(error, textFlags), MessageBoxError, noWait) != MessageBoxNotAwaited;
+    return message_box_of_kind(FormatErrorText(error, textFlags), MessageBoxError, noWait) != DialogResult::None;
 }
 
 } // namespace ZRILibrary

@@ -97,6 +97,13 @@ bool window_takes_key(HWND window, const MSG& keyMessage)
     return window && SendMessageW(window, WM_ZRI_QUERY_KEY, keyMessage.wParam, LPARAM(keyMessage.message)) == 1;
 }
 
+std::wstring read_window_text(HWND window)
+{
+    std::wstring text(size_t(std::max(GetWindowTextLengthW(window), 0)) + 1, L'\0');
+    text.resize(size_t(std::max(GetWindowTextW(window, text.data(), int(text.size())), 0)));
+    return text;
+}
+
 HWND find_window(HWND window, const WindowTest& test, unsigned flags)
 {
     if (!window)

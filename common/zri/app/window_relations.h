@@ -6,11 +6,12 @@
 #include "platform/windowtypes.h"
 
 #include <functional>
+#include <string>
 #include <vector>
 
 namespace ZRILibrary {
 
-// --- What a window says it is
+// --- Queries to a window
 
 bool is_zri_window(HWND window);
 bool is_root_window(HWND window);
@@ -21,6 +22,7 @@ bool is_message_box_window(HWND window);
 bool is_owner_window(HWND window);
 HWND get_popup_window(HWND window); // of the popup that the window shows
 bool window_takes_key(HWND window, const MSG& keyMessage);
+std::wstring read_window_text(HWND window);
 
 // --- Searches: the window itself first, then its parents, then its children
 

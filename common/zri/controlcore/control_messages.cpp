@@ -18,13 +18,13 @@ DialogResult run_message_box(ZriControlBase& owner, const std::wstring& text, co
 {
     const auto dialog = zri::dialogs::create_dialog(&owner, layout);
     if (!dialog)
-        return DialogResult::NotShown;
+        return DialogResult::None;
     dialog->set_item_text(L"message_text", text);
     if (size.cx != 0 && size.cy != 0)
         dialog->set_size(size.cx, size.cy);
     if (wait)
         return dialog->exec();
-    return dialog->Show() == 0 ? DialogResult::Shown : DialogResult::NotShown;
+    return dialog->Show() == 0 ? DialogResult::Shown : DialogResult::None;
 }
 
 } // namespace
@@ -39,7 +39,7 @@ DialogResult ZriControlBase::show_message_box_by_xml(const std::wstring& text, c
             break;
         if (is_message_box_window(popup->hwnd)) {
             update_popup_position();
-            return DialogResult::NotShown;
+            return DialogResult::None;
         }
         owner = popup->window_control;
     }
@@ -48,7 +48,7 @@ DialogResult ZriControlBase::show_message_box_by_xml(const std::wstring& text, c
         return run_message_box(*owner, text, layout, size, wait);
     } catch (const HRX& error) {
         LogFailed(L"ZRILibrary::ZriControlBase::show_message_box_by_xml", error);
-        return DialogResult::NotShown;
+        return DialogResult::None;
     }
 }
 
@@ -59,7 +59,7 @@ DialogResult ZriControlBase::message_box_of_kind(const std::wstring& text, int k
 
 bool ZriControlBase::message_box(const std::wstring& text, int kind)
 {
-    return message_box_of_kind(text, kind, {}, false) != DialogResult::NotShown;
+    return message_box_of_kind(text, kind, {}, false) != DialogResult::None;
 }
 
 bool ZriControlBase::show_error_text(const HRES& error, unsigned formatFlags)

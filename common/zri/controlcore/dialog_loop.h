@@ -2,7 +2,7 @@
 // Nested message loops: code waits for the user while its thread goes on serving all windows. A loop runs on the thread
 // that created it; its slots may be called from any thread. WM_QUIT ends the loop and the loops around it.
 
-#include "common/zri/controlcore/popup_state.h"
+#include "common/zri/app/dialog_result.h"
 #include "common/zri/zri_signals_impl.h"
 
 #include <atomic>
@@ -48,7 +48,7 @@ public:
 private:
     void finish(DialogResult result);
 
-    std::atomic<DialogResult> m_result = DialogResult::NotShown;
+    std::atomic<DialogResult> m_result = DialogResult::None;
     SignalObject m_signalObject{this, L"DialogMessageLoop"};
 };
 

@@ -164,7 +164,7 @@ void ZriDialogWrapper::Hide()
 DialogResult ZriDialogWrapper::exec()
 {
     if (Show() != 0)
-        return DialogResult::NotShown;
+        return DialogResult::None;
     const ControlPtr control = dialog_control();
     connect_signal(control.get(), L"popup_accept", this, L"accept");
     connect_signal(control.get(), L"popup_reject", this, L"reject");

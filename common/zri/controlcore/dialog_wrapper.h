@@ -30,7 +30,7 @@ public:
     // Returns 0 when the dialog is shown, else 1. The parent keeps it open after the wrapper is destroyed.
     LONG Show();
     void Hide();
-    // Shows the dialog, waits and hides it. Returns NotShown also when the dialog goes away without an answer.
+    // Shows the dialog, waits and hides it. Returns None also when the dialog goes away without an answer.
     DialogResult exec();
 
     ZRILibrary::ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;

@@ -38,13 +38,6 @@ void show_windows(const ZRItem& item, bool parentVisible)
     for_each_child(item, [&](const ItemPtr& child) { show_windows(*child, visible); });
 }
 
-std::wstring read_window_text(HWND window)
-{
-    std::wstring text(size_t(std::max(GetWindowTextLengthW(window), 0)) + 1, L'\0');
-    text.resize(size_t(std::max(GetWindowTextW(window, text.data(), int(text.size())), 0)));
-    return text;
-}
-
 } // namespace
 
 bool ZRItem::has_window() const

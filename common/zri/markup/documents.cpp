@@ -102,16 +102,6 @@ private:
     size_t m_includedNodes = 0;
 };
 
-// What only `target` has stays.
-void merge_node(const HVNodePtr& source, HVNodePtr target)
-{
-    CopyAttributes(source, target);
-    if (const std::wstring type = source.GetType(); !type.empty())
-        target.SetType(type);
-    source.ForEachChild(
-        [&](const HVNodePtr& child) { merge_node(child, get_or_create_child(target, child.GetName())); });
-}
-
 } // namespace
 
 FileReference split_file_reference(std::wstring_view reference)

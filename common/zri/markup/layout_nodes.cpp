@@ -107,6 +107,15 @@ HVNodePtr get_or_create_child(HVNodePtr parent, WStringRef name)
     return child;
 }
 
+void merge_node(const HVNodePtr& source, HVNodePtr target)
+{
+    CopyAttributes(source, target);
+    if (const std::wstring type = source.GetType(); !type.empty())
+        target.SetType(type);
+    source.ForEachChild(
+        [&](const HVNodePtr& child) { merge_node(child, get_or_create_child(target, child.GetName())); });
+}
+
 void expand_dotted_attributes(HVNodePtr node, const std::function<bool(std::wstring_view)>& accept)
 {
     for (const std::wstring& name : node.GetAttributeNames()) {

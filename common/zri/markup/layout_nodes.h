@@ -22,6 +22,8 @@ bool has_connection_actions(const HVNodePtr& node); // the same, but a lone "par
 HVNodePtr get_items_node(const HVNodePtr& node);
 
 HVNodePtr get_or_create_child(HVNodePtr parent, WStringRef name);
+// Copies the attributes, the type text and the children into `target`. What only `target` has stays.
+void merge_node(const HVNodePtr& source, HVNodePtr target);
 
 // Moves each attribute "a.b.c" whose first part is accepted to the attribute "c" of the child "b" of the child "a".
 // Throws HRX when a name has too many parts.

@@ -97,7 +97,7 @@ TEST_F(Popups, NeverContainTheControlThatShowsThem)
     }
 }
 
-TEST_F(Popups, OpenBelowTheirTargetAsTheirFlagsSay)
+TEST_F(Popups, OpenBelowTheirTargetAccordingToTheirFlags)
 {
     const std::pair<const char*, Numbers> cases[] = {
         {R"(size="80,60")", {50, 50, 80, 60}},
@@ -197,9 +197,9 @@ TEST_F(Popups, DialogsAreCentredAndCannotLeaveTheirParent)
 TEST_F(Popups, AWaitingDialogReturnsTheAnswer)
 {
     const std::pair<std::function<void()>, DialogResult> cases[] = {
-        {[&] { Click(L"yes"); }, DialogResult::Accepted},        {[&] { Click(L"no"); }, DialogResult::Rejected},
-        {[&] { Click(L"cancel"); }, DialogResult::Cancelled},    {[&] { Press("Esc"); }, DialogResult::Cancelled},
-        {[&] { Root().close_popup(); }, DialogResult::NotShown}, {[&] { Close(); }, DialogResult::NotShown},
+        {[&] { Click(L"yes"); }, DialogResult::Accepted},     {[&] { Click(L"no"); }, DialogResult::Rejected},
+        {[&] { Click(L"cancel"); }, DialogResult::Cancelled}, {[&] { Press("Esc"); }, DialogResult::Cancelled},
+        {[&] { Root().close_popup(); }, DialogResult::None},  {[&] { Close(); }, DialogResult::None},
     };
     for (const auto& [action, result] : cases) {
         const ControlPtr owner = Root().shared_from_this();
@@ -217,7 +217,7 @@ TEST_F(Popups, ADialogWithoutParentIsNotShown)
     const auto dialog = zri::dialogs::create_dialog(Owner(), Reference(m_dialog));
     Close();
     dialog->set_item_text(L"message_text", L"late");
-    EXPECT_EQ(dialog->exec(), DialogResult::NotShown);
+    EXPECT_EQ(dialog->exec(), DialogResult::None);
 }
 
 TEST_F(Popups, AMessageBoxStacksOnADialogButNotOnAnotherBox)
@@ -228,7 +228,7 @@ TEST_F(Popups, AMessageBoxStacksOnADialogButNotOnAnotherBox)
     const ItemPtr dialog = MakePopup(R"(size="300,200")", "zri_modal_dialog");
     Root().show_dialog(dialog);
     EXPECT_EQ(show(L"first"), DialogResult::Shown);
-    EXPECT_EQ(show(L"second"), DialogResult::NotShown);
+    EXPECT_EQ(show(L"second"), DialogResult::None);
     RunPending();
     EXPECT_EQ(Item(L"message_text")->props.text, L"first");
     EXPECT_EQ(PlaceOf(dialog->window_control->get_popup_item()), (Numbers{110, 105, 180, 90}));
@@ -238,7 +238,7 @@ TEST_F(Popups, AMessageBoxStacksOnADialogButNotOnAnotherBox)
     EXPECT_EQ(Root().get_popup_item(), dialog);
 }
 
-TEST_F(Popups, TheMessageBoxSlotTranslatesTheAnswer)
+TEST_F(Popups, TheMessageBoxSlotTranslatesTheResult)
 {
     HVNodePtr request = make_node(L"request");
     request.SetStringAttribute(L"xmlPath", Reference(m_box));

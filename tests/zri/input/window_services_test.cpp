@@ -54,7 +54,7 @@ TEST_F(WindowServices, TimersRestartOnlyTheirOwnAndEndWithTheirService)
     EXPECT_EQ(orphan.take_timer_id(), 0xFF01U);
 }
 
-class AnsweringWindow : public ZriRootWindowBaseImpl {
+class PresetResultWindow : public ZriRootWindowBaseImpl {
 public:
     LONG show_message_box_from_node(const HVNodePtr& node) override
     {
@@ -66,12 +66,13 @@ public:
     LONG answer = S_OK;
 };
 
-TEST_F(WindowServices, AMessageBoxReturnsTheAnswerOfTheRootWindow)
+TEST_F(WindowServices, AMessageBoxReturnsTheResultOfTheRootWindow)
 {
-    const auto window = std::make_shared<AnsweringWindow>();
+    const auto window = std::make_shared<PresetResultWindow>();
     Load("<layout><a/></layout>", window);
-    for (const auto& [answer, expected] : {std::pair(S_OK, MessageBoxAccepted), std::pair(E_FAIL, MessageBoxRejected),
-                                           std::pair(E_ABORT, MessageBoxCancelled)}) {
+    for (const auto& [answer, expected] :
+         {std::pair(S_OK, DialogResult::Accepted), std::pair(E_FAIL, DialogResult::Rejected),
+          std::pair(E_ABORT, DialogResult::Cancelled)}) {
         window->answer = answer;
         EXPECT_EQ(message_box_of_kind(L"Sure?", MessageBoxYesNo), expected);
     }
@@ -80,7 +81,7 @@ TEST_F(WindowServices, AMessageBoxReturnsTheAnswerOfTheRootWindow)
 
     // The UI thread runs no message here, so a caller that waited for it would never return.
     window->request = nullptr;
-    EXPECT_EQ(std::async([] { return message_box_of_kind(L"Note", 7, true); }).get(), MessageBoxNotAwaited);
+    EXPECT_EQ(std::async([] { return message_box_of_kind(L"Note", 7, true); }).get(), DialogResult::None);
     ASSERT_TRUE(RunUntil([&] { return bool(window->request); }));
     EXPECT_EQ(window->request.GetStringAttribute(L"xmlPath"), L"file://warning_message_box.xml");
     EXPECT_EQ(window->request.GetStringAttribute(L"message"), L"Note");
@@ -89,9 +90,9 @@ TEST_F(WindowServices, AMessageBoxReturnsTheAnswerOfTheRootWindow)
 
 TEST_F(WindowServices, AQuestionThatCannotBeShownIsNotAccepted)
 {
-    Load("<layout><a/></layout>", std::make_shared<AnsweringWindow>());
+    Load("<layout><a/></layout>", std::make_shared<PresetResultWindow>());
     ShowWindow(Root().get_hwnd(), SW_HIDE);
-    EXPECT_EQ(message_box_of_kind(L"Sure?", MessageBoxYesNo), MessageBoxRejected);
+    EXPECT_EQ(message_box_of_kind(L"Sure?", MessageBoxYesNo), DialogResult::Rejected);
     EXPECT_EQ(CountLogged(L"no window to show the message box in"), 1U);
 }
 

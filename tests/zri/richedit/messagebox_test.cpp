@@ -107,7 +107,7 @@ TEST_F(MessageBoxes, ASecondBoxDoesNotReplaceTheFirst)
 {
     ASSERT_TRUE(Root().message_box(L"first", MessageBoxInfo));
     EXPECT_FALSE(Root().message_box(L"second", MessageBoxError));
-    EXPECT_EQ(message_box_of_kind(L"third", MessageBoxYesNo), MessageBoxRejected);
+    EXPECT_EQ(message_box_of_kind(L"third", MessageBoxYesNo), DialogResult::Rejected);
     EXPECT_EQ(Message(), L"first");
 }
 
@@ -186,7 +186,7 @@ TEST_F(MessageBoxes, AnotherThreadWaitsForTheAnswer)
     Later(answer);
     auto worker = std::async(std::launch::async, [] { return message_box_of_kind(L"from a worker", 7); });
     ASSERT_TRUE(RunUntil([&] { return worker.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }));
-    EXPECT_EQ(worker.get(), MessageBoxAccepted);
+    EXPECT_EQ(worker.get(), DialogResult::Accepted);
 
     show_hres_message_box(E_INVALIDARG, 0, true);
     ASSERT_TRUE(RunUntil([&] { return IsOpen(); }));

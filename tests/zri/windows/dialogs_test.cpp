@@ -146,7 +146,7 @@ TEST_F(Popups, AWaitingDialogEndsWithItsAnswerOrItsWindow)
     const std::pair<std::function<void()>, DialogResult> cases[] = {
         {[&] { Click(L"yes"); }, DialogResult::Accepted},
         {[&] { Press("Escape"); }, DialogResult::Cancelled},
-        {[&] { Close(); }, DialogResult::NotShown},
+        {[&] { Close(); }, DialogResult::None},
     };
     for (const auto& [action, expected] : cases) {
         const auto wrapper = zri::dialogs::create_dialog(&Root(), L"file://" + file.Path());
