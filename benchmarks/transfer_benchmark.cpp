@@ -59,11 +59,11 @@ public:
         close(toParent[1]);
         close(toChild[0]);
         m_stop = toChild[1];
-        char answer[1024] = {};
-        if (read(toParent[0], answer, sizeof(answer) - 1) <= 0)
+        char reply[1024] = {};
+        if (read(toParent[0], reply, sizeof(reply) - 1) <= 0)
             throw std::runtime_error("the site did not start");
         close(toParent[0]);
-        const std::string text = answer;
+        const std::string text = reply;
         m_address = text.substr(0, text.find('\n'));
         m_certificate = text.substr(text.find('\n') + 1);
     }
@@ -79,12 +79,12 @@ public:
     const std::string& GetCertificate() const { return m_certificate; }
 
 private:
-    [[noreturn]] static void Serve(const std::filesystem::path& folder, bool encrypted, int answer, int stop)
+    [[noreturn]] static void Serve(const std::filesystem::path& folder, bool encrypted, int reply, int stop)
     {
         {
             SampleSite site({folder, 0, encrypted});
             const std::string text = site.GetAddress() + "\n" + site.GetCertificateFile().string();
-            if (write(answer, text.data(), text.size()) > 0) {
+            if (write(reply, text.data(), text.size()) > 0) {
                 char nothing;
                 while (read(stop, &nothing, 1) > 0) {
                 }

@@ -94,4 +94,4 @@ constexpr UINT OCM_NOTIFY = OCM_BASE + WM_NOTIFY;
 // does not handle a colour request.
 BOOL ReflectNotification(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
 // Called by the control for reflected messages that it does not handle. Produces the parent's default result.
-BOOL AnswerReflected(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);
+BOOL HandleReflectedByDefault(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result);

@@ -81,7 +81,7 @@ private:
     static LRESULT WindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     static WNDPROC Register(const WindowClass& windowClass);
     static CWindowImpl* FromWindow(HWND window);
-    LRESULT Answer(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    LRESULT HandleMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     void HandleLastMessage(HWND window, WPARAM wParam, LPARAM lParam);
 
     HWND m_window = nullptr;

@@ -103,7 +103,7 @@ void ZriApplication::StopBackgroundThread()
         SendMessageW(m_backgroundWindow, WM_ZRI_MESSAGE, 0, ZRM_QUIT);
         LOG(DBG, L"ZRM_QUIT message sent");
     }
-    wait_answering(m_backgroundThread);
+    wait_processing_sent_messages(m_backgroundThread);
     m_backgroundThread.get();
 }
 

@@ -22,7 +22,7 @@ void AppErrors::ReportRecoverable(std::wstring_view source, const HVNodePtr& err
             return;
         ChangeState(m_activeErrors.GetChildCount() > 0 ? AppRecoverableError : AppWithoutError);
     }
-    TellSubscribers();
+    NotifySubscribers();
 }
 
 // Returns false if nothing changed.
@@ -52,7 +52,7 @@ void AppErrors::ReportFatal(const HVNodePtr& error)
         m_activeErrors = copy;
         ChangeState(AppFatalError);
     }
-    TellSubscribers();
+    NotifySubscribers();
 }
 
 void AppErrors::ChangeState(AppErrorState state)
@@ -65,12 +65,12 @@ void AppErrors::ChangeState(AppErrorState state)
     m_state = state;
 }
 
-void AppErrors::TellSubscribers()
+void AppErrors::NotifySubscribers()
 {
     std::unique_lock lock(m_mutex);
-    if (m_telling)
+    if (m_notifying)
         return;
-    m_telling = true;
+    m_notifying = true;
     while (!m_untold.empty()) {
         const StateChange change = std::move(m_untold.front());
         m_untold.pop_front();
@@ -80,7 +80,7 @@ void AppErrors::TellSubscribers()
         });
         lock.lock();
     }
-    m_telling = false;
+    m_notifying = false;
 }
 
 void AppErrors::Reset()

@@ -35,12 +35,12 @@ private:
 
     bool ReplaceError(const std::wstring& key, const HVNodePtr& error);
     void ChangeState(AppErrorState state);
-    void TellSubscribers();
+    void NotifySubscribers();
 
     std::mutex m_mutex; // never held while a subscriber is called
     AppErrorState m_state = AppWithoutError;
     HVNodePtr m_activeErrors; // one child per error, named after its source; or the fatal error
     std::deque<StateChange> m_untold;
-    bool m_telling = false; // a thread is notifying, and also delivers queued changes
+    bool m_notifying = false; // a thread is notifying, and also delivers queued changes
     Subscribers m_subscribers;
 };

@@ -86,7 +86,7 @@ LRESULT Print(const WindowPtr& window, HDC context, LPARAM flags)
     return 0;
 }
 
-LRESULT TellOfChange(const WindowPtr& window, const WINDOWPOS& change)
+LRESULT SendMoveAndSize(const WindowPtr& window, const WINDOWPOS& change)
 {
     if (!(change.flags & SWP_NOCLIENTMOVE))
         SendMove(window);
@@ -151,7 +151,7 @@ LRESULT DefWindowProcW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
     case WM_SETCURSOR:
         return ChooseCursor(window, wParam, lParam);
     case WM_WINDOWPOSCHANGED:
-        return TellOfChange(window, *reinterpret_cast<const WINDOWPOS*>(lParam));
+        return SendMoveAndSize(window, *reinterpret_cast<const WINDOWPOS*>(lParam));
     case WM_NCHITTEST:
         return HitTest(*window, lParam);
     case WM_NCLBUTTONDOWN:

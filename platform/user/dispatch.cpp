@@ -137,7 +137,7 @@ BOOL TrySendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam, LRE
     // If the window was destroyed just before this message was queued, cancel the message or the wait would never end.
     if (!IsWindow(handle))
         window->queue->ForgetWindow(handle);
-    if (!own.WaitForAnswer(*sent))
+    if (!own.WaitForReply(*sent))
         return FailWith(ERROR_INVALID_WINDOW_HANDLE);
     *result = sent->result;
     return TRUE;

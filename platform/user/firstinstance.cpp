@@ -20,7 +20,7 @@ namespace User {
 namespace {
 
 enum Request : char { IsThere = 't', IsMinimized = 'm', Restore = 'r', Raise = 'f' };
-enum Answer : char { No = '0', Yes = '1' };
+enum Reply : char { No = '0', Yes = '1' };
 
 HWND const foreignWindow = reinterpret_cast<HWND>(uintptr_t(0xFFFE)); // lower than all real handles
 
@@ -72,9 +72,9 @@ bool Ask(std::wstring_view className, char request)
     if (!AddressOf(className, address) || !socket.Connect(address))
         return false;
     socket.LimitWaiting();
-    char answer = No;
-    return send(socket.File(), &request, 1, MSG_NOSIGNAL) == 1 && recv(socket.File(), &answer, 1, 0) == 1 &&
-           answer == Yes;
+    char reply = No;
+    return send(socket.File(), &request, 1, MSG_NOSIGNAL) == 1 && recv(socket.File(), &reply, 1, 0) == 1 &&
+           reply == Yes;
 }
 
 std::wstring& ForeignClass()
@@ -83,7 +83,7 @@ std::wstring& ForeignClass()
     return *name;
 }
 
-char AnswerTo(char request, HWND window)
+char HandleRequest(char request, HWND window)
 {
     switch (request) {
     case IsThere:
@@ -111,18 +111,18 @@ void Serve(int listener, const std::wstring& className)
         char request;
         if (recv(client.File(), &request, 1, 0) != 1)
             continue;
-        const char answer = AnswerTo(request, FindLocalWindow(className, nullptr));
-        send(client.File(), &answer, 1, MSG_NOSIGNAL);
+        const char reply = HandleRequest(request, FindLocalWindow(className, nullptr));
+        send(client.File(), &reply, 1, MSG_NOSIGNAL);
     }
 }
 
 } // namespace
 
-void AnswerOtherInstances(const std::wstring& className)
+void ServeOtherInstances(const std::wstring& className)
 {
-    static NeverDestroyed<std::set<std::wstring>> answered;
+    static NeverDestroyed<std::set<std::wstring>> served;
     sockaddr_un address;
-    if (answered->contains(className) || !AddressOf(className, address) || Ask(className, IsThere))
+    if (served->contains(className) || !AddressOf(className, address) || Ask(className, IsThere))
         return;
     unlink(address.sun_path); // left over from an earlier run
     const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
@@ -130,7 +130,7 @@ void AnswerOtherInstances(const std::wstring& className)
         close(listener);
         return;
     }
-    answered->insert(className);
+    served->insert(className);
     // Accepts connections until the process exits. The thread holds nothing that needs releasing.
     std::thread([listener, className] {
         try {

@@ -11,7 +11,7 @@ constexpr UINT WM_SYSCOMMAND = 0x0112;
 constexpr WPARAM SC_RESTORE = 0xF120;
 constexpr WPARAM SC_HOTKEY = 0xF150; // come to the foreground
 
-void AnswerOtherInstances(const std::wstring& className);
+void ServeOtherInstances(const std::wstring& className);
 
 // The window of another process, by its class. There is one such handle in a process.
 HWND FindForeignWindow(const wchar_t* className);

@@ -28,10 +28,10 @@ RECT Moved(RECT rect, int dx, int dy)
     return rect;
 }
 
-// `answer` is the WM_NCCALCSIZE result, in the coordinates of the window rectangle. It is clamped to the window.
-void SetClient(Window& window, const RECT& answer)
+// `calculated` is the WM_NCCALCSIZE result, in the coordinates of the window rectangle. It is clamped to the window.
+void SetClient(Window& window, const RECT& calculated)
 {
-    const RECT inside = Moved(answer, -window.rect.left, -window.rect.top);
+    const RECT inside = Moved(calculated, -window.rect.left, -window.rect.top);
     const SIZE size = window.Size();
     window.client.left = std::clamp(inside.left, 0, size.cx);
     window.client.top = std::clamp(inside.top, 0, size.cy);
@@ -60,7 +60,7 @@ RECT NewRect(const Window& window, const WINDOWPOS& change)
 }
 
 // Applies every change except showing and hiding. The window may be destroyed during the call.
-void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
+void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool placeNative)
 {
     const RECT oldRect = window->rect;
     const RECT oldClient = window->client;
@@ -78,7 +78,7 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
     if (placed)
         NoteChangeBelowPointer(*window);
     window->rect = rect;
-    if (placed && tellSystem && window->native)
+    if (placed && placeNative && window->native)
         window->native->Place(rect);
     if (!(change.flags & SWP_NOSIZE) || (change.flags & SWP_FRAMECHANGED)) {
         LayOut(window, oldRect, change);
@@ -90,11 +90,11 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool tellSystem)
         NoteChangeBelowPointer(*window);
 
     const RECT client = window->client;
-    WINDOWPOS told = {window->handle,    change.hwndInsertAfter, rect.left,   rect.top,
-                      window->Size().cx, window->Size().cy,      change.flags};
-    told.flags |= SameSize(client, oldClient) ? SWP_NOCLIENTSIZE : 0;
-    told.flags |= SamePlace(client, oldClient) && (change.flags & SWP_NOMOVE) ? SWP_NOCLIENTMOVE : 0;
-    CallWindow(window, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&told));
+    WINDOWPOS changed = {window->handle,    change.hwndInsertAfter, rect.left,   rect.top,
+                         window->Size().cx, window->Size().cy,      change.flags};
+    changed.flags |= SameSize(client, oldClient) ? SWP_NOCLIENTSIZE : 0;
+    changed.flags |= SamePlace(client, oldClient) && (change.flags & SWP_NOMOVE) ? SWP_NOCLIENTMOVE : 0;
+    CallWindow(window, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&changed));
 }
 
 } // namespace

@@ -13,7 +13,7 @@ bool MakesIdleWork(UINT message)
 }
 
 template <typename Call>
-bool AnswersTrue(const wchar_t* who, UINT message, const Call& call)
+bool CallCatching(const wchar_t* who, UINT message, const Call& call)
 {
     try {
         return call() != FALSE;
@@ -50,7 +50,7 @@ BOOL CMessageLoop::RunOnce(MSG& message)
 BOOL CMessageLoop::PreTranslateMessage(MSG* message)
 {
     return m_filters.AskEach([message](CMessageFilter& filter) {
-        return AnswersTrue(L"message filter", message->message, [&] { return filter.PreTranslateMessage(message); });
+        return CallCatching(L"message filter", message->message, [&] { return filter.PreTranslateMessage(message); });
     });
 }
 
@@ -59,7 +59,7 @@ bool CMessageLoop::WorkIdly()
 {
     bool more = false;
     m_idleHandlers.AskEach([&more](CIdleHandler& handler) {
-        more |= AnswersTrue(L"idle handler", WM_NULL, [&] { return handler.OnIdle(); });
+        more |= CallCatching(L"idle handler", WM_NULL, [&] { return handler.OnIdle(); });
         return false;
     });
     return more;

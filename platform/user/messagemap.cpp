@@ -39,7 +39,7 @@ BOOL ReflectNotification(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& re
     return result || !AsksForColors(message);
 }
 
-BOOL AnswerReflected(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result)
+BOOL HandleReflectedByDefault(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result)
 {
     if (message < OCM_BASE || !SenderOf(message - OCM_BASE, wParam, lParam))
         return FALSE;

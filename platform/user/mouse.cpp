@@ -53,8 +53,8 @@ Target FindTarget(const InputState& input, const InputRecord& record)
         return {};
     constexpr WPARAM buttons = MK_LBUTTON | MK_RBUTTON | MK_MBUTTON | MK_XBUTTON1 | MK_XBUTTON2;
     const bool grabbed = (record.held & buttons) || record.kind == Kind::MouseRelease;
-    if (const WindowPtr told = FindWindowObject(record.window); told && !grabbed)
-        if (std::optional<Target> target = HitTest(told, record.point))
+    if (const WindowPtr reported = FindWindowObject(record.window); reported && !grabbed)
+        if (std::optional<Target> target = HitTest(reported, record.point))
             return *target;
     for (const WindowPtr& window : TopLevelWindows())
         if (window->native && window->queue.get() == &MessageQueue::Current())

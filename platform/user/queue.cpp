@@ -256,11 +256,11 @@ void MessageQueue::RunSentMessages()
         }
         LRESULT result = 0;
         const bool delivered = CallWindow(message->window, message->message, message->wParam, message->lParam, result);
-        Finish(message, delivered ? SentMessage::State::Answered : SentMessage::State::Undelivered, result);
+        Finish(message, delivered ? SentMessage::State::Replied : SentMessage::State::Undelivered, result);
     }
 }
 
-bool MessageQueue::WaitForAnswer(SentMessage& message)
+bool MessageQueue::WaitForReply(SentMessage& message)
 {
     // Spin briefly: most replies arrive faster than a sleeping thread can be woken.
     const auto sleepAt = std::chrono::steady_clock::now() + std::chrono::microseconds(50);
@@ -275,7 +275,7 @@ bool MessageQueue::WaitForAnswer(SentMessage& message)
             }
             m_changed.wait(lock, arrived);
             if (message.state != SentMessage::State::Waiting)
-                return message.state == SentMessage::State::Answered;
+                return message.state == SentMessage::State::Replied;
         }
         RunSentMessages();
     }

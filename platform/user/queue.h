@@ -30,7 +30,7 @@ struct MessageFilter {
 
 // A message sent from one thread to another. Its state is guarded by the lock of the sender's queue.
 struct SentMessage {
-    enum class State { Waiting, Answered, Undelivered };
+    enum class State { Waiting, Replied, Undelivered };
 
     HWND window;
     UINT message;
@@ -79,7 +79,7 @@ public:
     void Rest(uint64_t seen, const MessageFilter& filter, MessagePump* pump,
               std::optional<TimerList::Clock::time_point> until);
     // Waits for the reply, and processes messages sent to this thread meanwhile. Returns false if undelivered.
-    bool WaitForAnswer(SentMessage& message);
+    bool WaitForReply(SentMessage& message);
 
 private:
     void Notify(std::unique_lock<std::mutex>& lock);

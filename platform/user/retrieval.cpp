@@ -12,7 +12,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 // The longest time without processing system events, so that a flood of posted messages cannot freeze the screen.
-constexpr std::chrono::milliseconds longestDeafness{8};
+constexpr std::chrono::milliseconds longestPumpPause{8};
 
 MessagePump* OwnPump()
 {
@@ -35,7 +35,7 @@ bool TakeMessage(const MessageFilter& filter, bool remove, bool always, MSG& mes
     MessagePump* const pump = OwnPump();
     queue.RunSentMessages();
     if (queue.TakePosted(filter, remove, message)) {
-        WorkPump(pump, longestDeafness);
+        WorkPump(pump, longestPumpPause);
         return true;
     }
     if ((always || filter.TakesNumber(WM_QUIT)) && queue.TakeQuit(remove, message))

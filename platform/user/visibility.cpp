@@ -56,7 +56,7 @@ void Show(const WindowPtr& window, bool activate)
         if (window->native && (CurrentInput()->foreground || !IsPopup(*window)))
             window->native->Show(activate);
         if (window->native && !(window->style & WS_POPUP) && !window->owner.lock())
-            AnswerOtherInstances(window->windowClass->name);
+            ServeOtherInstances(window->windowClass->name);
     }
     if (activate && window->native) {
         PlaceInOrder(*window, HWND_TOP);

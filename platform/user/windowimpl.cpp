@@ -82,13 +82,13 @@ LRESULT CWindowImpl::WindowProcedure(HWND window, UINT message, WPARAM wParam, L
         return message == WM_NCCREATE ? FALSE : DefWindowProcW(window, message, wParam, lParam);
     const std::shared_ptr<void> held = object->HoldObject();
     if (message != WM_NCDESTROY)
-        return object->Answer(window, message, wParam, lParam);
+        return object->HandleMessage(window, message, wParam, lParam);
     object->HandleLastMessage(window, wParam, lParam);
     return 0;
 }
 
 // The handler may destroy the object, the window, or both.
-LRESULT CWindowImpl::Answer(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+LRESULT CWindowImpl::HandleMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
     const WNDPROC baseProcedure = m_baseProcedure;
     LRESULT result = 0;
@@ -101,7 +101,7 @@ LRESULT CWindowImpl::Answer(HWND window, UINT message, WPARAM wParam, LPARAM lPa
 void CWindowImpl::HandleLastMessage(HWND window, WPARAM wParam, LPARAM lParam)
 {
     try {
-        Answer(window, WM_NCDESTROY, wParam, lParam);
+        HandleMessage(window, WM_NCDESTROY, wParam, lParam);
     } catch (...) {
         User::ReportProcedureException(L"window procedure", WM_NCDESTROY);
     }

@@ -24,7 +24,7 @@ HRESULT FireState(AppStates& source, int32_t state, bool reverse = false)
         .GetCode();
 }
 
-TEST(AppEventSource, DeliversInOrderAndAnswersTheLastResult)
+TEST(AppEventSource, DeliversInOrderAndReturnsTheLastResult)
 {
     AppStates source;
     EXPECT_EQ(FireState(source, 1), S_OK);

@@ -136,7 +136,7 @@ protected:
     Record m_record;
 };
 
-TEST_F(AppExecutionMgr, TellsEveryStateUpAndDown)
+TEST_F(AppExecutionMgr, ReportsEveryStateUpAndDown)
 {
     Initialize(Items("AppEventSubscribers", {"configured"}));
     Register(L"configured", Recorder("c"));

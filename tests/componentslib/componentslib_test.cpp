@@ -49,7 +49,7 @@ protected:
     const ComponentRegistration m_registration{CounterId, &CComponentObject<CCounter>::CreateInstance};
 };
 
-TEST_F(ComponentsLib, AnswersOnlyWhileItIsInitialized)
+TEST_F(ComponentsLib, WorksOnlyWhileItIsInitialized)
 {
     void* out = this;
     const auto find = [&] {

@@ -47,7 +47,7 @@ protected:
     CComponentPtr<IComponentBase> DependsOnContainer(std::wstring name)
     {
         return MakeProbe({.destroyed = [=, this] {
-            ++m_answered;
+            ++m_requests;
             std::async(std::launch::async, [&] {
                 EXPECT_EQ(Find(L"other"), S_OK);
                 EXPECT_EQ(Set(name.c_str(), nullptr), S_OK);
@@ -58,7 +58,7 @@ protected:
     CComponentPtr<IInstancesContainer> m_container =
         CreateComponent<IInstancesContainer, CInstancesContainer>(L"Scope", nullptr);
     std::string m_events;
-    int m_answered = 0;
+    int m_requests = 0;
 };
 
 TEST_F(InstancesContainer, EndsTheOldestFirstAndReleasesTheNewestFirst)
@@ -146,7 +146,7 @@ TEST_F(InstancesContainer, InstancesMayWaitForThreadsThatUseIt)
     Set(L"replaced", nullptr);
     Set(L"removed", DependsOnContainer(L"removed"));
     Set(L"removed", nullptr);
-    EXPECT_EQ(m_answered, 3);
+    EXPECT_EQ(m_requests, 3);
 
     Set(L"other", other);
     m_container->Shutdown();

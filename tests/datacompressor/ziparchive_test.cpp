@@ -95,7 +95,7 @@ TEST_F(ZipArchiveTest, WritesNothingOutsideTheFolder)
     }
 }
 
-TEST_F(ZipArchiveTest, TellsWhatIsMissing)
+TEST_F(ZipArchiveTest, ReportsWhatIsMissing)
 {
     EXPECT_EQ(Extract(), S_FALSE);
     AddEntry(L"a", "x");

@@ -193,7 +193,7 @@ TEST(AttributeValue, ChecksTheFormOfEachType)
     EXPECT_THROW(IsValidValue(ListOf(Empty), nullptr, 0), HRX);
 }
 
-TEST(AttributeValue, TellsTheNeededSizeWhateverTheBuffer)
+TEST(AttributeValue, ReturnsTheNeededSizeForAnyBuffer)
 {
     const int32_t number = 12345;
     char buffer[6] = "-----";

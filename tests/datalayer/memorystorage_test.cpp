@@ -35,7 +35,7 @@ TEST_F(MemoryStorage, MergesByMode)
     }
 }
 
-TEST_F(MemoryStorage, BuildsMissingParentsUnlessToldOtherwise)
+TEST_F(MemoryStorage, CreatesMissingParentsByDefault)
 {
     HVNodePtr node = Tree(L"C(D)");
     node.SetName(NodeNameKind::ParentPath, L"\\A\\B");

@@ -29,7 +29,7 @@ TEST(NodeFiles, SaveAndLoad)
     EXPECT_THROW(SaveNodesToFile(path + L"/impossible", nodes), HRX);
 }
 
-TEST(NodeFiles, AFailingReaderIsHeardWithItsText)
+TEST(NodeFiles, AFailingReaderReportsItsErrorText)
 {
     try {
         ReaderCallbackBridge(XmlSerialization, 0, [](const void*&, uint32_t&, bool&) {

@@ -88,7 +88,7 @@ TEST(Browser, GetsNothingElseFromTheAddress)
     EXPECT_THROW(ArgumentsFor(L"--run=x", L""), HRX);
 }
 
-TEST(ExecutionHelper, SaysThatThereIsNoBrowser)
+TEST(ExecutionHelper, ReportsAMissingBrowser)
 {
     SetText(HKEY_CURRENT_USER, Choice, L"ProgId", L"RemovedBrowser");
     SetText(HKEY_CLASSES_ROOT, L"RemovedBrowser\\shell\\open\\command", L"", L"\\removed\\browser %1");

@@ -81,7 +81,7 @@ void Inner(bool fail)
         ThrowHR(E_ABORT);
 }
 
-TEST(Log, TraceScopesIndentAndTellHowTheyWereLeft)
+TEST(Log, TraceScopesIndentAndLogHowTheyEnded)
 {
     const LogLines log;
     {

@@ -79,7 +79,7 @@ TEST(Paths, AreRelativeOrNot)
         EXPECT_FALSE(IsRelativePath(path)) << testing::PrintToString(path);
 }
 
-TEST_F(Folders, TellFilesFromFolders)
+TEST_F(Folders, DistinguishFilesFromFolders)
 {
     MakeFile("file");
     EXPECT_TRUE(FileExists(folder + L"\\file", true));

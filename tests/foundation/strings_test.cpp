@@ -8,7 +8,7 @@ using testing::ElementsAre;
 
 namespace {
 
-TEST(Strings, TrimsTheEndsItIsToldTo)
+TEST(Strings, TrimsTheRequestedEnds)
 {
     const auto trimmed = [](std::wstring text, unsigned ends) {
         TrimChar(text, L'x', ends);

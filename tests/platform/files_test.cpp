@@ -79,7 +79,7 @@ TEST_F(Files, NamesFromAFolderNeverPointOutsideIt)
     EXPECT_EQ(Read("victim"), "safe");
 }
 
-TEST_F(Files, FailuresAreToldApart)
+TEST_F(Files, FailuresHaveDistinctCodes)
 {
     Write("file", "text");
     std::filesystem::create_directories(m_local / "folder/inner");

@@ -10,7 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-extern "C" __attribute__((visibility("default"))) int ProgramAnswer()
+extern "C" __attribute__((visibility("default"))) int ProgramExport()
 {
     return 7;
 }
@@ -27,7 +27,7 @@ std::string_view TextOf(std::span<const std::byte> bytes)
 TEST(Modules, ProgramIsFoundByAnyOfItsAddressesAndByItsPath)
 {
     const HMODULE program = GetProgramModule();
-    EXPECT_EQ(GetModuleFromAddress(reinterpret_cast<const void*>(&ProgramAnswer)), program);
+    EXPECT_EQ(GetModuleFromAddress(reinterpret_cast<const void*>(&ProgramExport)), program);
     EXPECT_EQ(GetModuleFromAddress(reinterpret_cast<const void*>(&GetProgramModule)), program);
     EXPECT_NE(GetModuleFromAddress(reinterpret_cast<const void*>(&getenv)), program);
     EXPECT_EQ(LocalPath(GetModuleFileName(nullptr)), std::filesystem::read_symlink("/proc/self/exe"));
@@ -37,8 +37,8 @@ TEST(Modules, ProgramIsFoundByAnyOfItsAddressesAndByItsPath)
 
 TEST(Modules, OnlyOwnExportsAreFound)
 {
-    EXPECT_EQ(GetProcAddress(nullptr, "ProgramAnswer"), reinterpret_cast<void*>(&ProgramAnswer));
-    EXPECT_EQ(GetProcAddress(nullptr, "SSL_new_of_nobody"), nullptr);
+    EXPECT_EQ(GetProcAddress(nullptr, "ProgramExport"), reinterpret_cast<void*>(&ProgramExport));
+    EXPECT_EQ(GetProcAddress(nullptr, "SSL_no_such_symbol"), nullptr);
     EXPECT_EQ(GetProcAddress(nullptr, "getenv"), nullptr);
     EXPECT_EQ(GetLastError(), ERROR_PROC_NOT_FOUND);
 }
@@ -70,15 +70,15 @@ TEST(Modules, LibraryIsLoadedAndFreed)
     const HMODULE library = LoadLibraryExW(libraryPath.c_str(), 0);
     ASSERT_NE(library, nullptr);
     EXPECT_EQ(GetModuleFileName(library), libraryPath);
-    using Answer = int (*)();
-    const auto answer = reinterpret_cast<Answer>(GetProcAddress(library, "LibraryAnswer"));
-    ASSERT_NE(answer, nullptr);
-    EXPECT_EQ(answer(), 42);
-    EXPECT_EQ(GetModuleFromAddress(reinterpret_cast<const void*>(answer)), library);
-    EXPECT_EQ(GetProcAddress(library, "ProgramAnswer"), nullptr);
+    using Function = int (*)();
+    const auto function = reinterpret_cast<Function>(GetProcAddress(library, "LibraryExport"));
+    ASSERT_NE(function, nullptr);
+    EXPECT_EQ(function(), 42);
+    EXPECT_EQ(GetModuleFromAddress(reinterpret_cast<const void*>(function)), library);
+    EXPECT_EQ(GetProcAddress(library, "ProgramExport"), nullptr);
 
     EXPECT_TRUE(FreeLibrary(library));
-    EXPECT_EQ(GetProcAddress(library, "LibraryAnswer"), nullptr);
+    EXPECT_EQ(GetProcAddress(library, "LibraryExport"), nullptr);
 }
 
 TEST(Modules, PinnedLibraryStays)
@@ -87,12 +87,12 @@ TEST(Modules, PinnedLibraryStays)
     std::filesystem::copy_file(RESOURCE_LIBRARY, LocalPath(copy), std::filesystem::copy_options::skip_existing);
     const HMODULE library = LoadLibraryExW(copy.c_str(), 0);
     ASSERT_NE(library, nullptr);
-    EXPECT_TRUE(PinModule(GetProcAddress(library, "LibraryAnswer")));
+    EXPECT_TRUE(PinModule(GetProcAddress(library, "LibraryExport")));
     EXPECT_TRUE(FreeLibrary(library));
-    EXPECT_NE(GetProcAddress(library, "LibraryAnswer"), nullptr);
+    EXPECT_NE(GetProcAddress(library, "LibraryExport"), nullptr);
 }
 
-TEST(Modules, LibrariesThatCannotBeLoadedSayWhy)
+TEST(Modules, LibrariesThatCannotBeLoadedReportTheReason)
 {
     const std::wstring noLibrary = GetTempFolder() + L"nolibrary.so";
     CloseHandle(CreateFileW(noLibrary.c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, 0));

@@ -101,13 +101,13 @@ TEST_F(Desktop, ShowsAFileSelectedOrElseItsFolder)
     EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + m_folder + "/]");
 
     // A file manager that is slow to start does not block the caller.
-    const std::string answer = m_folder + "/answer";
-    AddProgram("dbus-send", "sleep 2; : > '" + answer + "'");
+    const std::string marker = m_folder + "/marker";
+    AddProgram("dbus-send", "sleep 2; : > '" + marker + "'");
     EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
-    EXPECT_FALSE(std::filesystem::exists(answer));
+    EXPECT_FALSE(std::filesystem::exists(marker));
 }
 
-TEST_F(Desktop, ProgramsThatFailAreNoAnswer)
+TEST_F(Desktop, ProgramsThatFailGiveNoResult)
 {
     std::string output;
     EXPECT_TRUE(RunProgram(L"printf", {L"%s", L"a b"}, output));
@@ -234,7 +234,7 @@ TEST_F(Console, LongTextArrivesWholeThroughANonBlockingPipe)
     EXPECT_EQ(received, Utf8FromWide(text));
 }
 
-TEST_F(Console, ClosedReaderIsAnAnswerAndNotTheEnd)
+TEST_F(Console, AClosedReaderFailsTheWriteButNotTheProcess)
 {
     close(m_reader);
     const BOOL written = WriteConsoleText(L"nobody reads this");

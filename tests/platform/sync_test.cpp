@@ -14,7 +14,7 @@
 
 namespace {
 
-TEST(NamedMutex, ExistsAsLongAsSomebodyHoldsIt)
+TEST(NamedMutex, ExistsWhileAHandleIsOpen)
 {
     const wchar_t* const name = L"Global\\{Test} 1/2";
     EXPECT_EQ(OpenMutexW(name), nullptr);

@@ -28,7 +28,7 @@ VirtualScreen::VirtualScreen(Company company) : m_environment(QProcessEnvironmen
     // The server picks a free display and writes its number once it is ready. With "-r" a key does not repeat when
     // a busy machine releases it late.
     QStringList arguments = {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-r"};
-    if (company == Company::Nobody)
+    if (company == Company::None)
         arguments.append("-terminate");
     m_server.start("Xvfb", arguments);
     Require(m_server.waitForReadyRead(Patience), "Xvfb does not start: " + m_server.errorString());
@@ -36,7 +36,7 @@ VirtualScreen::VirtualScreen(Company company) : m_environment(QProcessEnvironmen
     // The settings of the developer's own screen do not apply here.
     for (const char* const choice : {"QT_QPA_PLATFORM", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS", "QT_FONT_DPI"})
         m_environment.remove(choice);
-    if (company == Company::Nobody)
+    if (company == Company::None)
         return;
     m_windowManager = Start("openbox");
     // It is there when it has taken its place.

@@ -10,7 +10,7 @@ constexpr int Patience = 20000; // milliseconds; the machine may be busy
 
 class VirtualScreen {
 public:
-    enum class Company { WindowManager, Nobody }; // without a window manager, the server ends with its last client
+    enum class Company { WindowManager, None }; // without a window manager, the server ends with its last client
 
     // Throws std::runtime_error when one of the programs is missing.
     explicit VirtualScreen(Company company = Company::WindowManager);

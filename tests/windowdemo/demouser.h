@@ -19,7 +19,7 @@ public:
     virtual void Press(const std::string& keys) = 0; // "Return", "ctrl+v"
 
     // Waits until the demonstration reports this event, skipping earlier ones. Returns false on time-out.
-    virtual bool Hears(const std::string& event) = 0;
+    virtual bool WaitForEvent(const std::string& event) = 0;
     virtual QImage See() = 0; // the demonstration's window as it is on the screen
 };
 

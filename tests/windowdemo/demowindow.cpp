@@ -126,7 +126,7 @@ void DemoWindow::OnCommand(UINT code, HWND control)
     if (code != EN_CHANGE || control != m_name)
         return;
     const std::wstring text = TextOf(m_name);
-    Tell(L"text " + text);
+    Report(L"text " + text);
     const EDITBALLOONTIP tip{.cbStruct = sizeof(tip),
                              .pszTitle = L"The text is too loud.",
                              .pszText = L"Leave the exclamation mark out. This balloon goes with the next key.",
@@ -138,15 +138,15 @@ void DemoWindow::OnCommand(UINT code, HWND control)
 void DemoWindow::OnNotify(const NMHDR& header)
 {
     if (header.code == DTN_DATETIMECHANGE)
-        Tell(L"date " + TextOf(m_date));
+        Report(L"date " + TextOf(m_date));
     else if (header.code == EN_LINK && reinterpret_cast<const ENLINK&>(header).msg == WM_LBUTTONUP)
-        Tell(L"link clicked");
+        Report(L"link clicked");
 }
 
 void DemoWindow::ChooseFolder()
 {
     std::wstring folder = L"/usr";
-    Tell(::ChooseFolder(GetWindowHandle(), L"Select a folder", folder) ? L"folder " + folder : L"no folder");
+    Report(::ChooseFolder(GetWindowHandle(), L"Select a folder", folder) ? L"folder " + folder : L"no folder");
 }
 
 void DemoWindow::Paint(HDC context)

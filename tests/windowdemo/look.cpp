@@ -53,7 +53,7 @@ void Write(HDC context, const std::wstring& text, RECT area, HFONT font, COLORRE
     RestoreDC(context, saved);
 }
 
-void Tell(const std::wstring& event)
+void Report(const std::wstring& event)
 {
     if (listener)
         return listener(event);

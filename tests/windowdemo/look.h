@@ -18,5 +18,5 @@ void Frame(HDC context, const RECT& area, COLORREF color); // one pixel inside t
 void Write(HDC context, const std::wstring& text, RECT area, HFONT font, COLORREF color, UINT format);
 
 // Reports an event: as one line on standard output, or by calling the listener.
-void Tell(const std::wstring& event);
+void Report(const std::wstring& event);
 void SetListener(std::function<void(const std::wstring& event)> listener);

@@ -19,6 +19,6 @@ int main()
         return 1;
     }
     UpdateWindow(window.GetWindowHandle());
-    Tell(L"ready");
+    Report(L"ready");
     return loop.Run();
 }

@@ -14,7 +14,7 @@ void Menu::Open(HWND owner, POINT corner)
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
     SetFocus(window);
     m_loop.AddMessageFilter(this);
-    Tell(L"menu open");
+    Report(L"menu open");
 }
 
 void Menu::OnFinalMessage(HWND)
@@ -72,7 +72,7 @@ void Menu::Choose()
 void Menu::Close(const std::wstring& reason)
 {
     DestroyWindow(GetWindowHandle());
-    Tell(reason);
+    Report(reason);
 }
 
 void Menu::Paint(HDC context) const

@@ -25,7 +25,7 @@ class EventUser : public DemoUser {
 public:
     EventUser()
     {
-        SetListener([this](const std::wstring& event) { m_told.push_back(Utf8FromWide(event)); });
+        SetListener([this](const std::wstring& event) { m_events.push_back(Utf8FromWide(event)); });
         m_open = m_window.Open();
         Run();
     }
@@ -63,12 +63,12 @@ public:
         Key(key.key(), key.keyboardModifiers(), {});
     }
 
-    bool Hears(const std::string& event) override
+    bool WaitForEvent(const std::string& event) override
     {
-        const auto found = std::ranges::find(m_told, event);
-        const bool heard = found != m_told.end();
-        m_told.erase(m_told.begin(), heard ? found + 1 : found);
-        return heard;
+        const auto found = std::ranges::find(m_events, event);
+        const bool reported = found != m_events.end();
+        m_events.erase(m_events.begin(), reported ? found + 1 : found);
+        return reported;
     }
     // Scale to logical pixels, for high-DPI screens.
     QImage See() override { return Screen().grab().toImage().scaled(Screen().size()); }
@@ -103,7 +103,7 @@ private:
         }
     }
 
-    std::deque<std::string> m_told;
+    std::deque<std::string> m_events;
     CMessageLoop m_loop;
     DemoWindow m_window{m_loop};
     bool m_open = false;

@@ -38,7 +38,7 @@ public:
     void Type(const QString& text) override { m_screen.Control({"type", text}); }
     void Press(const std::string& keys) override { m_screen.Control({"key", QString::fromStdString(keys)}); }
 
-    bool Hears(const std::string& event) override
+    bool WaitForEvent(const std::string& event) override
     {
         while (m_demo->canReadLine() || m_demo->waitForReadyRead(Patience))
             while (m_demo->canReadLine())
@@ -70,7 +70,7 @@ public:
             See();
         }
         m_screen.Control({"mouseup", "1"});
-        EXPECT_TRUE(Hears("dropped /tmp/a file.xml"));
+        EXPECT_TRUE(WaitForEvent("dropped /tmp/a file.xml"));
         source->kill();
         source->waitForFinished();
     }
@@ -94,7 +94,7 @@ private:
 // The X server must never be left without a client, even briefly.
 TEST(WindowDemo, CanBeTheOnlyProgramOnAScreen)
 {
-    const VirtualScreen screen(VirtualScreen::Company::Nobody);
+    const VirtualScreen screen(VirtualScreen::Company::None);
     const std::unique_ptr<QProcess> demo = screen.Start(WINDOW_DEMO);
     EXPECT_TRUE(demo->waitForReadyRead(Patience)) << demo->readAllStandardError().toStdString();
     demo->kill();
@@ -103,7 +103,7 @@ TEST(WindowDemo, CanBeTheOnlyProgramOnAScreen)
 
 TEST(WindowDemo, EndsAtOnceWhenItsScreenIsLost)
 {
-    auto screen = std::make_unique<VirtualScreen>(VirtualScreen::Company::Nobody);
+    auto screen = std::make_unique<VirtualScreen>(VirtualScreen::Company::None);
     const std::unique_ptr<QProcess> demo = screen->Start(WINDOW_DEMO);
     ASSERT_TRUE(demo->waitForReadyRead(Patience));
     screen.reset();
@@ -116,7 +116,7 @@ TEST(WindowDemo, EndsAtOnceWhenItsScreenIsLost)
 TEST(WindowDemo, WorksOnAScreen)
 {
     ScreenUser user;
-    ASSERT_TRUE(user.Hears("ready"));
+    ASSERT_TRUE(user.WaitForEvent("ready"));
     UsePage(user);
 
     user.DropFile({600, 330});
@@ -125,7 +125,7 @@ TEST(WindowDemo, WorksOnAScreen)
     user.Click({298, 516});
     user.See();
     user.Press("Escape");
-    EXPECT_TRUE(user.Hears("no folder"));
+    EXPECT_TRUE(user.WaitForEvent("no folder"));
     user.Click({790, 516});
     EXPECT_TRUE(user.Ends());
 }

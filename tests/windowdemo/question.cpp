@@ -22,7 +22,7 @@ void Question::Ask(HWND page)
     m_no.Show(window, {Place.right - 112, Place.bottom - 48, Place.right - 16, Place.bottom - 16});
     SetWindowPos(window, HWND_TOP, 0, 0, m_page.GetWidth(), m_page.GetHeight(), SWP_SHOWWINDOW);
     SetFocus(m_yes.GetWindowHandle());
-    Tell(L"question open");
+    Report(L"question open");
 }
 
 void Question::TakePicture(HWND page)
@@ -44,7 +44,7 @@ BOOL Question::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LP
     handlers.Chain([&] {
         return PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); });
     });
-    handlers.On(WM_LBUTTONDOWN, [] { Tell(L"the page is covered"); });
+    handlers.On(WM_LBUTTONDOWN, [] { Report(L"the page is covered"); });
     return handlers.Handled();
 }
 
@@ -65,5 +65,5 @@ void Question::Answer(const std::wstring& answer)
 {
     DestroyWindow(GetWindowHandle());
     SetFocus(m_focusBefore);
-    Tell(L"answered " + answer);
+    Report(L"answered " + answer);
 }

@@ -45,7 +45,7 @@ void ScrollList::TakeFiles(HDROP drop)
 {
     wchar_t path[MAX_PATH];
     for (UINT index = 0; DragQueryFileW(drop, index, path, MAX_PATH); ++index)
-        Tell(L"dropped " + std::wstring(path));
+        Report(L"dropped " + std::wstring(path));
     DragFinish(drop);
 }
 
@@ -85,6 +85,7 @@ BOOL ScrollList::GetScrollInfo(int bar, SCROLLINFO* info)
 int ScrollList::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                                UINT flags)
 {
-    Tell(L"scrolled to " + std::to_wstring(GetScrollOffset().y));
+    Report(L"scrolled to " + std::to_wstring(GetScrollOffset().y));
+    InvalidateRect(GetWindowHandle(), nullptr, FALSE); // the thumb does not move with the pixels
     return ::ScrollWindowEx(GetWindowHandle(), dx, dy, scroll, clip, update, updateRect, flags);
 }

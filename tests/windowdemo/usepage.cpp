@@ -46,12 +46,12 @@ void UseText(DemoUser& user)
 {
     user.Click(TextBox);
     user.Type("Hello World");
-    EXPECT_TRUE(user.Hears("text Hello World"));
+    EXPECT_TRUE(user.WaitForEvent("text Hello World"));
     user.Press("shift+Home");
     user.Press("ctrl+x");
-    EXPECT_TRUE(user.Hears("text "));
+    EXPECT_TRUE(user.WaitForEvent("text "));
     user.Press("ctrl+v");
-    EXPECT_TRUE(user.Hears("text Hello World"));
+    EXPECT_TRUE(user.WaitForEvent("text Hello World"));
     const QRect ink = InkIn(user.See(), {26, 94, 60, 24}); // the caret is after the last word
     EXPECT_GT(ink.top(), 94) << "nothing is cut";
     EXPECT_LT(ink.bottom(), 117);
@@ -61,32 +61,32 @@ void UseText(DemoUser& user)
 void UseMenu(DemoUser& user)
 {
     user.Click(MenuButton);
-    EXPECT_TRUE(user.Hears("menu open"));
+    EXPECT_TRUE(user.WaitForEvent("menu open"));
     for (const char* const key : {"Down", "Down", "Return"})
         user.Press(key);
-    EXPECT_TRUE(user.Hears("chosen Copy"));
+    EXPECT_TRUE(user.WaitForEvent("chosen Copy"));
     user.Click(MenuButton);
-    EXPECT_TRUE(user.Hears("menu open"));
+    EXPECT_TRUE(user.WaitForEvent("menu open"));
     user.Press("Escape");
-    EXPECT_TRUE(user.Hears("menu closed by Escape"));
+    EXPECT_TRUE(user.WaitForEvent("menu closed by Escape"));
     user.Click(MenuButton);
-    EXPECT_TRUE(user.Hears("menu open"));
+    EXPECT_TRUE(user.WaitForEvent("menu open"));
     user.Click(EmptyPlace);
-    EXPECT_TRUE(user.Hears("menu closed by a click outside"));
+    EXPECT_TRUE(user.WaitForEvent("menu closed by a click outside"));
 }
 
 void UseQuestion(DemoUser& user)
 {
     user.Click(QuestionButton);
-    EXPECT_TRUE(user.Hears("question open"));
+    EXPECT_TRUE(user.WaitForEvent("question open"));
     user.Click(MenuButton);
-    EXPECT_TRUE(user.Hears("the page is covered"));
+    EXPECT_TRUE(user.WaitForEvent("the page is covered"));
     const QImage screen = user.See();
     EXPECT_EQ(screen.pixelColor(232, 190), Accent);
     EXPECT_EQ(screen.pixelColor(240, 200), QColor(Qt::white));
     EXPECT_LT(screen.pixelColor(EmptyPlace).red(), 160);
     user.Press("Return");
-    EXPECT_TRUE(user.Hears("answered yes"));
+    EXPECT_TRUE(user.WaitForEvent("answered yes"));
 }
 
 } // namespace
@@ -98,12 +98,12 @@ void UsePage(DemoUser& user)
     UseMenu(user);
     UseQuestion(user);
     user.TurnWheelDown({600, 330});
-    EXPECT_TRUE(user.Hears("scrolled to 72"));
+    EXPECT_TRUE(user.WaitForEvent("scrolled to 72"));
     user.Click({170, 293});
-    EXPECT_TRUE(user.Hears("link clicked"));
+    EXPECT_TRUE(user.WaitForEvent("link clicked"));
     user.Click({40, 390});
     user.Press("Up");
-    EXPECT_TRUE(user.Hears("date 01.02.2024"));
+    EXPECT_TRUE(user.WaitForEvent("date 01.02.2024"));
     user.Drag({400, 20}, {430, 35}); // the header moves the window
     ExpectPage(user.See());
 }

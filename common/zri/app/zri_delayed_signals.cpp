@@ -16,13 +16,13 @@ namespace {
 // Keyed by timer id, which is unique in the process.
 class DelayedSignals {
 public:
-    bool add_time_out_signal(UINT_PTR timer, SignalBatchPtr batch)
+    bool store_timeout_signal(UINT_PTR timer, SignalBatchPtr batch)
     {
         std::lock_guard lock(m_lock);
         return m_batches.try_emplace(timer, std::move(batch)).second;
     }
 
-    SignalBatchPtr take_time_out_signal(UINT_PTR timer)
+    SignalBatchPtr take_timeout_signal(UINT_PTR timer)
     {
         std::lock_guard lock(m_lock);
         const auto node = m_batches.extract(timer);
@@ -51,7 +51,7 @@ void SignalTimeOutProc(HWND, UINT, UINT_PTR timer, DWORD)
 {
     const TraceScope trace(DBG2, L"ZRI: SignalTimeOutProc");
     KillTimer(nullptr, timer);
-    SignalBatchPtr batch = Delayed().take_time_out_signal(timer);
+    SignalBatchPtr batch = Delayed().take_timeout_signal(timer);
     if (!batch) {
         LOG(WARN, L"ZRI: posted with timeout signal not found (eventId: " << timer << L")");
         return;
@@ -66,7 +66,7 @@ void ZRILibrary::delay_signal(SignalBatchPtr batch, UINT milliseconds)
 {
     LOG(DBG2, L"ZRI: post signal \"" << batch->name() << L"\" with time out " << milliseconds);
     const UINT_PTR timer = SetTimer(nullptr, 0, milliseconds, SignalTimeOutProc);
-    Delayed().add_time_out_signal(timer, std::move(batch));
+    Delayed().store_timeout_signal(timer, std::move(batch));
 }
 
 void ZRILibrary::clear_delayed_signals()

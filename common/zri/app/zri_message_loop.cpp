@@ -31,7 +31,7 @@ void pump_pending_signal_batches()
     run_message_loop([](const MSG&) { return false; }, [] { return !zri::signals::is_signal_pending(); });
 }
 
-void answer_sent_messages()
+void process_sent_messages()
 {
     MSG ignored;
     PeekMessageW(&ignored, nullptr, WM_ZRI_MESSAGE, WM_ZRI_MESSAGE, PM_NOREMOVE);

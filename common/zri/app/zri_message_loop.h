@@ -18,15 +18,15 @@ int run_message_loop(const std::function<bool(const MSG&)>& message_test, const 
 void pump_pending_signal_batches();
 
 // Processes the messages that other threads have sent to this thread's windows. Posted messages stay in the queue.
-void answer_sent_messages();
+void process_sent_messages();
 
 // Waits for work on another thread, and processes sent messages meanwhile so that the two threads cannot deadlock.
 template <class Result>
-void wait_answering(const std::future<Result>& end)
+void wait_processing_sent_messages(const std::future<Result>& end)
 {
     // Poll instead of waiting for a completion message: a nested loop in a handler could consume that message.
     while (end.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
-        answer_sent_messages();
+        process_sent_messages();
 }
 
 } // namespace ZRILibrary

@@ -59,7 +59,7 @@ void ThreadController::wait_all()
 {
     m_stopping = true;
     for (Worker& worker : m_workers) {
-        wait_answering(worker.result);
+        wait_processing_sent_messages(worker.result);
         worker.thread.join();
         try {
             HRX hr = HRESULT(worker.result.get());

@@ -36,13 +36,13 @@ BOOL CheckHover(HWND window, LPARAM parameter)
 }
 
 // Notifies the root windows that contain the focused window.
-BOOL TellFocus(HWND window, LPARAM parameter)
+BOOL BroadcastFocus(HWND window, LPARAM parameter)
 {
     const HWND focused = reinterpret_cast<HWND>(parameter);
     if (is_same_or_child(window, focused) && is_root_window(window))
         SendMessageW(window, WM_ZRI_FOCUS_CHANGED, WPARAM(parameter), 0);
     if (!GetParent(window))
-        EnumChildWindows(window, TellFocus, parameter);
+        EnumChildWindows(window, BroadcastFocus, parameter);
     return TRUE;
 }
 
@@ -53,7 +53,7 @@ BOOL CWndMessage::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam,
 {
     MessageMap handlers(*this, message, result);
     handlers.On(WM_TIMER, [&] { OnTimer(wParam); });
-    handlers.On(WM_ZRI_FOCUS_CHANGED, [&] { EnumThreadWindows(GetCurrentThreadId(), TellFocus, LPARAM(wParam)); });
+    handlers.On(WM_ZRI_FOCUS_CHANGED, [&] { EnumThreadWindows(GetCurrentThreadId(), BroadcastFocus, LPARAM(wParam)); });
     handlers.On(WM_ZRI_POST_QUIT, [&] { PostQuitMessage(int(wParam)); });
     handlers.On(WM_ZRI_MESSAGE, [&] {
         if (lParam == ZRM_BACKGROUND_WINDOW)

@@ -44,7 +44,7 @@ void put_back(const ZriDragInfo& drag)
 
 } // namespace
 
-bool is_drag_in_progress(HWND root)
+bool drag_in_progress(HWND root)
 {
     return root && zri::signals::raise_at_window(root, L"DragDropInProgress") == 0;
 }

@@ -32,7 +32,7 @@ void stretch_right_drag(const ZriControlBase& control, RECT& rect, POINT point)
 }
 
 // This and the button handlers return the combined result of their item events.
-int on_mouse_move(ZriControlBase& control, POINT point)
+int OnMouseMove(ZriControlBase& control, POINT point)
 {
     PointerState& pointer = control.pointer_state();
     const bool hasMoved = point.x != pointer.last_position.x || point.y != pointer.last_position.y;
@@ -58,7 +58,7 @@ int on_button_down(ZriControlBase& control, WPARAM keys, POINT point)
 {
     const HWND window = control.get_hwnd();
     const HWND root = find_root_window(window);
-    if (is_drag_in_progress(root))
+    if (drag_in_progress(root))
         return 0;
     SendMessageW(root, WM_ZRI_MESSAGE, reinterpret_cast<WPARAM>(window), ZRM_CLEAR_FOCUS);
     if (!control.accepts_mouse_input())
@@ -85,7 +85,7 @@ int on_button_down(ZriControlBase& control, WPARAM keys, POINT point)
 
 int on_button_up(ZriControlBase& control, MouseButton button, POINT point)
 {
-    if (is_drag_in_progress(find_root_window(control.get_hwnd())))
+    if (drag_in_progress(find_root_window(control.get_hwnd())))
         return 0;
     ButtonDrag& drag = control.pointer_state().drag;
     int result = 0;
@@ -110,7 +110,7 @@ int on_button_dblclk(ZriControlBase& control, WPARAM keys, POINT point)
                                          secondClick ? ButtonAction::Up : ButtonAction::DoubleClick);
 }
 
-int on_capture_changed(ZriControlBase& control)
+int OnCaptureChanged(ZriControlBase& control)
 {
     if (!control.accepts_mouse_input())
         return 0;
@@ -131,7 +131,7 @@ bool can_scroll(const ZriControlBase& control, int bar)
 }
 
 // Returns false when the control is to scroll itself, or to leave the wheel to its host.
-bool redirect_wheel(const ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam)
+bool OnMouseWheel(const ZriControlBase& control, UINT message, WPARAM wParam, LPARAM lParam)
 {
     const HWND window = control.get_hwnd();
     const int bar = message == WM_MOUSEWHEEL ? SB_VERT : SB_HORZ;
@@ -147,7 +147,7 @@ bool redirect_wheel(const ZriControlBase& control, UINT message, WPARAM wParam, 
     return true;
 }
 
-bool on_set_cursor(ZriControlBase& control, HWND under)
+bool OnSetCursor(ZriControlBase& control, HWND under)
 {
     if (under != control.get_hwnd())
         return false;
@@ -187,10 +187,10 @@ BOOL ZriControlBase::ProcessWindowMessage(HWND, UINT message, WPARAM wParam, LPA
 
     MessageMap handlers(*this, message, result);
     handlers.Chain([&] { return route_item_message(*this, message, wParam, lParam, result); });
-    handlers.On(WM_MOUSEMOVE, [&] { conclude(on_mouse_move(*this, point)); });
-    handlers.If(is_wheel_message(message), [&] { SetMsgHandled(redirect_wheel(*this, message, wParam, lParam)); });
+    handlers.On(WM_MOUSEMOVE, [&] { conclude(OnMouseMove(*this, point)); });
+    handlers.If(is_wheel_message(message), [&] { SetMsgHandled(OnMouseWheel(*this, message, wParam, lParam)); });
     handlers.On(WM_SETCURSOR, [&] {
-        SetMsgHandled(on_set_cursor(*this, reinterpret_cast<HWND>(wParam)));
+        SetMsgHandled(OnSetCursor(*this, reinterpret_cast<HWND>(wParam)));
         return TRUE;
     });
     handlers.If(message == WM_LBUTTONDOWN || message == WM_RBUTTONDOWN,
@@ -199,7 +199,7 @@ BOOL ZriControlBase::ProcessWindowMessage(HWND, UINT message, WPARAM wParam, LPA
     handlers.On(WM_RBUTTONUP, [&] { conclude(on_button_up(*this, MouseButton::Right, point)); });
     handlers.If(message == WM_LBUTTONDBLCLK || message == WM_RBUTTONDBLCLK,
                 [&] { conclude(on_button_dblclk(*this, wParam, point)); });
-    handlers.On(WM_CAPTURECHANGED, [&] { conclude(on_capture_changed(*this)); });
+    handlers.On(WM_CAPTURECHANGED, [&] { conclude(OnCaptureChanged(*this)); });
     handlers.On(WM_TIMER, [&] { SetMsgHandled(is_foreign_timer(*this, wParam)); });
     return handlers.Handled() || ProcessScrollMessage(message, wParam, lParam, result);
 }

@@ -11,7 +11,7 @@ using dialogs::DialogMessageLoop;
 
 const ClassSlots<LocalMessageLoop> loopSlots{L"LocalMessageLoop", make_slot<&LocalMessageLoop::stop>(L"stop")};
 
-const ClassSlots<DialogMessageLoop> answerSlots{
+const ClassSlots<DialogMessageLoop> resultSlots{
     L"DialogMessageLoop",
     make_slot<&DialogMessageLoop::accept>(L"accept"),
     make_slot<&DialogMessageLoop::reject>(L"reject"),

@@ -41,6 +41,6 @@ struct ZriDragInfo {
 };
 
 // Whether the root window, which may be null, carries an item drag.
-bool is_drag_in_progress(HWND root);
+bool drag_in_progress(HWND root);
 
 } // namespace ZRILibrary

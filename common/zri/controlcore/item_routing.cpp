@@ -55,7 +55,7 @@ struct ItemMessage {
     {
         // By index: a handler may change the list.
         for (size_t index = 0; items && index < items->size(); ++index)
-            if (concerns(items->items()[index]) && deliver_to(items->at(index)))
+            if (concerns(items->items()[index]) && deliver_to_item(items->at(index)))
                 return true;
         return false;
     }
@@ -74,7 +74,7 @@ struct ItemMessage {
         return message == WM_TIMER || message == WM_CAPTURECHANGED || message == WM_KEYDOWN;
     }
 
-    bool deliver_to(const ItemPtr& item)
+    bool deliver_to_item(const ItemPtr& item)
     {
         if (const ControlPtr control = item->window_control)
             return control->ProcessWindowMessage(window, message, wParam, lParam, result);
@@ -212,7 +212,7 @@ bool route_to_items(ZriControlBase& control, UINT message, WPARAM wParam, LPARAM
     if (message != WM_KEYDOWN)
         handled = routed.route_to(control.get_items());
     else if (const ItemPtr focused = control.get_focus_item())
-        handled = routed.concerns(focused) && routed.deliver_to(focused);
+        handled = routed.concerns(focused) && routed.deliver_to_item(focused);
     if (handled)
         result = routed.result;
     return handled;

@@ -67,7 +67,7 @@ Anchor anchor_of_control(const ZriControlBase& control)
 }
 
 // Moves the popup left, and above `anchor`, when it would leave the monitor's work area.
-Placement keep_on_monitor(Placement placement, const ZRItem& popup, const RECT& anchor)
+Placement place_next_to_target(Placement placement, const ZRItem& popup, const RECT& anchor)
 {
     const RECT monitor = get_monitor_rect(placement.reference, true);
     const POINT onScreen = to_screen(placement);
@@ -92,13 +92,13 @@ Placement place_below_target(const ZRItem& popup, const Anchor& target)
         else
             placement.point.x = target.rect.right - popup.get_width();
     }
-    return keep_on_monitor(placement, popup, target.rect);
+    return place_next_to_target(placement, popup, target.rect);
 }
 
 Placement place_at_point(const ZRItem& popup, HWND window, POINT point)
 {
     if (has_popup_window_style(popup.hwnd))
-        return keep_on_monitor({window, point}, popup, rect_at(point, {}));
+        return place_next_to_target({window, point}, popup, rect_at(point, {}));
 
     const HWND parent = GetParent(popup.hwnd);
     RECT room{};
@@ -135,7 +135,7 @@ Placement place_below_control(const ZRItem& popup, const Anchor& control)
         placement.width = rect_width(control.rect);
     else if (popup.get_width() > rect_width(control.rect))
         placement.point.x = control.rect.right - popup.get_width();
-    return keep_on_monitor(placement, popup, control.rect);
+    return place_next_to_target(placement, popup, control.rect);
 }
 
 Placement find_placement(const ZriControlBase& control, const PopupState& state)

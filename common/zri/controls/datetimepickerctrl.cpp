@@ -2,6 +2,7 @@
 
 #include "common/zri/graphics/fonts.h"
 #include "common/zri/markup/attributes.h"
+#include "common/zri/signals/zri_messages.h"
 #include "common/zri/windows/window_styles.h"
 #include "common/zri/zri_signals_batch.h"
 #include "platform/clock.h"
@@ -136,7 +137,7 @@ LRESULT DateTimePickerCtrl::OnDateTimeChange()
     return 1;
 }
 
-// The system control handles its own input and painting, so the base hears only of the focus.
+// The system control handles its own input and painting, so the base gets only WM_SETFOCUS.
 BOOL DateTimePickerCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                               DWORD map)
 {
@@ -147,7 +148,9 @@ BOOL DateTimePickerCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM 
     MessageMap handlers(*this, message, result);
     handlers.If(message == OCM_NOTIFY && int(reinterpret_cast<const NMHDR*>(lParam)->code) == DTN_DATETIMECHANGE,
                 [&] { return OnDateTimeChange(); });
-    return handlers.Handled() || AnswerReflected(window, message, wParam, lParam, result);
+    // Return, Escape and the arrow keys belong to an open calendar.
+    handlers.On(WM_ZRI_QUERY_KEY, [&] { return wParam != VK_TAB && send_to_picker(DTM_GETMONTHCAL, 0, nullptr) != 0; });
+    return handlers.Handled() || HandleReflectedByDefault(window, message, wParam, lParam, result);
 }
 
 } // namespace ZRILibrary

@@ -283,7 +283,7 @@ void CZriTileBoardControl::auto_scroll()
     SetScrollOffset(offset.x + scroll_step(cursor.x, window.left, window.right),
                     offset.y + scroll_step(cursor.y, window.top, window.bottom));
     // The signal runs this slot, so it must not be sent from here.
-    m_scrollStepPending = is_drag_in_progress(find_root_window(get_hwnd()));
+    m_scrollStepPending = drag_in_progress(find_root_window(get_hwnd()));
     if (m_scrollStepPending)
         SignalBatch(this, L"auto_scroll").post_with_time_out(scroll_step_milliseconds);
 }
@@ -305,7 +305,7 @@ void CZriTileBoardControl::update_hover(int x, int y, bool setCursor)
     const auto isMovable = [](const ItemPtr& item) { return (item->drag_drop & DragDrop::move) != 0; };
     if (std::ranges::any_of(hits, has_active_text))
         set_hand_cursor();
-    else if (std::ranges::any_of(hits, isMovable) || is_drag_in_progress(find_root_window(get_hwnd())))
+    else if (std::ranges::any_of(hits, isMovable) || drag_in_progress(find_root_window(get_hwnd())))
         set_size_all_cursor();
     else
         set_arrow_cursor();

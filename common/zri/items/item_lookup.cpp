@@ -1,13 +1,13 @@
 #include "common/zri/items/item_lookup.h"
 
 #include "common/helpers/strings.h"
-#include "common/zri/items/item_cursor.h"
+#include "common/zri/items/item_iterator.h"
 
 namespace ZRILibrary {
 
 namespace {
 
-using Reach = ItemCursor::Reach;
+using Reach = item_iterator::Reach;
 
 bool accepts(const ItemPredicate& predicate, const ItemPtr& item)
 {
@@ -37,20 +37,21 @@ bool state_matches(const ZRItem& item, uint32_t flags)
            (!(flags & FindFlag::with_window) || item.has_window());
 }
 
-// Leaves the cursor at the match.
-ItemPtr find_cyclic(ItemCursor& cursor, const find_item_params& params, uint32_t flags, const ItemPredicate& predicate)
+// Leaves the iterator at the match.
+ItemPtr find_cyclic(item_iterator& iterator, const find_item_params& params, uint32_t flags,
+                    const ItemPredicate& predicate)
 {
-    cursor.seek(params.item, Reach::drawn_items);
-    while (cursor.step(flags) && cursor.item() != params.item)
-        if (item_matches(cursor.item(), flags, params, predicate))
-            return cursor.item();
+    iterator.seek(params.item, Reach::drawn_items);
+    while (iterator.step(flags) && iterator.item() != params.item)
+        if (item_matches(iterator.item(), flags, params, predicate))
+            return iterator.item();
     return nullptr;
 }
 
-ItemLocation location_of(const ItemCursor& cursor, ZRItemList& root)
+ItemLocation location_of(const item_iterator& iterator, ZRItemList& root)
 {
-    const ItemPtr parent = cursor.parent();
-    return {parent ? parent->children.get() : &root, int(cursor.index())};
+    const ItemPtr parent = iterator.parent();
+    return {parent ? parent->children.get() : &root, int(iterator.index())};
 }
 
 ItemPtr store_result(find_item_params& params, const ItemPtr& found, const ItemLocation& location)
@@ -113,9 +114,9 @@ ItemPtr ZRItemList::search(find_item_params& params, uint32_t extraFlags, const 
     if (flags & (FindFlag::locate | FindFlag::holding_list))
         return store_result(params, params.item, locate(params.item));
     if (flags & FindFlag::cyclic) {
-        ItemCursor cursor(*this);
-        const ItemPtr found = find_cyclic(cursor, params, flags, predicate);
-        return store_result(params, found, found ? location_of(cursor, *this) : ItemLocation());
+        item_iterator iterator(*this);
+        const ItemPtr found = find_cyclic(iterator, params, flags, predicate);
+        return store_result(params, found, found ? location_of(iterator, *this) : ItemLocation());
     }
     ItemLocation location;
     const ItemPtr found = find_in_tree(*this, [&](const ItemPtr& item, ZRItemList& list, int index) {
@@ -140,8 +141,8 @@ ItemPtr ZRItemList::find_first(const ItemPredicate& predicate) const
 ItemPtr ZRItemList::find_item(std::wstring_view name, uint32_t flags) const
 {
     if (flags & FindFlag::cyclic) {
-        ItemCursor cursor(*this);
-        return find_cyclic(cursor, {.name = std::wstring(name)}, flags | FindFlag::by_name, {});
+        item_iterator iterator(*this);
+        return find_cyclic(iterator, {.name = std::wstring(name)}, flags | FindFlag::by_name, {});
     }
     return find_in_tree(*this, [&](const ItemPtr& item, const ZRItemList&, int) {
         return item->name == name && state_matches(*item, flags);
@@ -194,14 +195,14 @@ ItemPtr ZRItemList::collect_first(const ItemPredicate& predicate, const ItemPred
 
 ItemPtr ZRItemList::find_parent(const ItemPtr& item) const
 {
-    ItemCursor cursor(*this);
-    return cursor.seek(item, Reach::drawn_items) ? cursor.parent() : nullptr;
+    item_iterator iterator(*this);
+    return iterator.seek(item, Reach::drawn_items) ? iterator.parent() : nullptr;
 }
 
 ItemLocation ZRItemList::locate(const ItemPtr& item)
 {
-    ItemCursor cursor(*this);
-    return cursor.seek(item, Reach::drawn_items) ? location_of(cursor, *this) : ItemLocation();
+    item_iterator iterator(*this);
+    return iterator.seek(item, Reach::drawn_items) ? location_of(iterator, *this) : ItemLocation();
 }
 
 ItemPtr ZRItemList::find_relative(const ItemPtr& item, uint32_t flags)
@@ -218,23 +219,23 @@ ItemPtr ZRItemList::find_next(const ItemPtr& start, uint32_t flags, const ItemPr
 
 bool ZRItemList::contains(const ItemPtr& item) const
 {
-    return ItemCursor(*this).seek(item, Reach::whole_tree);
+    return item_iterator(*this).seek(item, Reach::whole_tree);
 }
 
 std::vector<ItemPtr> ZRItemList::ancestors(const ItemPtr& item) const
 {
-    ItemCursor cursor(*this);
-    cursor.seek(item, Reach::whole_tree);
+    item_iterator iterator(*this);
+    iterator.seek(item, Reach::whole_tree);
     std::vector<ItemPtr> chain;
-    for (size_t level = 0; level + 1 < cursor.depth(); ++level)
-        chain.push_back(cursor.item_at(level));
+    for (size_t level = 0; level + 1 < iterator.depth(); ++level)
+        chain.push_back(iterator.item_at(level));
     return chain;
 }
 
 ItemPtr ZRItemList::find_top_level(const ItemPtr& item) const
 {
-    ItemCursor cursor(*this);
-    return cursor.seek(item, Reach::whole_tree) ? cursor.item_at(0) : nullptr;
+    item_iterator iterator(*this);
+    return iterator.seek(item, Reach::whole_tree) ? iterator.item_at(0) : nullptr;
 }
 
 ItemPtr ZRItemList::find_ancestor(const ItemPtr& item, const ItemPredicate& predicate) const

@@ -24,31 +24,31 @@ void track_mouse_leave(HWND window)
 }
 
 // The controls that the items host, and their scroll bars, lose their hover when the cursor is not on them.
-void check_hosted_hover(const ItemListPtr& items, POINT cursor, bool tellWindows)
+void check_hosted_hover(const ItemListPtr& items, POINT cursor, bool notifyWindows)
 {
     if (!items)
         return;
     items->for_each([&](const ItemPtr& item) {
         if (item->has_window() && !item->has_children()) {
-            if (tellWindows)
+            if (notifyWindows)
                 SendMessageW(item->hwnd, WM_ZRI_HOVER_CHECK, 0, 1);
         } else if (const ControlPtr control = item->window_control) {
             if (!PtInRect(&item->rect(), cursor))
                 control->mouse_leave_all_hovered();
-            check_hosted_hover(control->get_scrollbar_layer(), cursor, tellWindows);
+            check_hosted_hover(control->get_scrollbar_layer(), cursor, notifyWindows);
         }
     });
 }
 
-void check_hover(ZriControlBase& control, bool tellWindows)
+void check_hover(ZriControlBase& control, bool notifyWindows)
 {
     RECT place{};
     GetWindowRect(control.get_hwnd(), &place);
     if (!PtInRect(&place, get_cursor_pos(nullptr)))
         control.mouse_leave_all_hovered();
     const POINT cursor = get_cursor_pos(control.get_hwnd());
-    check_hosted_hover(control.get_scrollbar_layer(), cursor, tellWindows);
-    check_hosted_hover(control.get_items(), cursor, tellWindows);
+    check_hosted_hover(control.get_scrollbar_layer(), cursor, notifyWindows);
+    check_hosted_hover(control.get_items(), cursor, notifyWindows);
 }
 
 // The items that a context menu at a screen point is for. The menu key sends (-1, -1).
@@ -227,7 +227,7 @@ bool ZriWindowBaseImpl::hand_drag_to_root(ZriControlBase& owner)
     ZriDragInfo begun = m_drag; // the member is cleared when the root window takes the capture
     const HWND root = find_root_window(get_hwnd());
     const bool taken = root && zri::signals::raise_at_window<uint64_t>(root, L"StartDnd", uintptr_t(get_hwnd())) == 0 &&
-                       is_drag_in_progress(root);
+                       drag_in_progress(root);
     m_drag.taken_out = false; // only one record may put the item back
     if (!taken)
         begun.reset();

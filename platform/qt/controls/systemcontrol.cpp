@@ -53,9 +53,9 @@ QColor SystemControl::PaintBackground(HDC context, UINT message)
 {
     const int saved = SaveDC(context);
     SetTextColor(context, GetSysColor(IsWindowEnabled(m_window) ? COLOR_WINDOWTEXT : COLOR_GRAYTEXT));
-    const LRESULT answer = SendMessageW(GetParent(m_window), message, reinterpret_cast<WPARAM>(context),
+    const LRESULT result = SendMessageW(GetParent(m_window), message, reinterpret_cast<WPARAM>(context),
                                         reinterpret_cast<LPARAM>(m_window));
-    const HBRUSH brush = answer ? reinterpret_cast<HBRUSH>(answer) : SystemColorBrush(COLOR_WINDOW);
+    const HBRUSH brush = result ? reinterpret_cast<HBRUSH>(result) : SystemColorBrush(COLOR_WINDOW);
     const QColor textColor = ToQColor(GetTextColor(context));
     RestoreDC(context, saved);
     const RECT client = FromQRect(ClientArea());

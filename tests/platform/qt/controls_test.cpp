@@ -93,7 +93,7 @@ TEST_F(RichEditTest, SizeRequestsComeToRest)
     EXPECT_EQ(requested.size(), 1U);
 }
 
-TEST_F(RichEditTest, AClickOnALinkIsTold)
+TEST_F(RichEditTest, AClickOnALinkIsReported)
 {
     std::vector<std::wstring> clicked;
     notification = [&](const NMHDR& header) -> LRESULT {
@@ -114,7 +114,7 @@ TEST_F(RichEditTest, AClickOnALinkIsTold)
     EXPECT_EQ(clicked, (std::vector<std::wstring>{L"http://example.org/a?b=1", L"me@example.org"}));
 }
 
-TEST_F(RichEditTest, ScrollsInPixelsAndTellsOnlyOfMoves)
+TEST_F(RichEditTest, ScrollsInPixelsAndReportsOnlyMoves)
 {
     SetText("1\n2\n3\n4\n5\n6\n7\n8\n9");
     commands.clear();
@@ -156,20 +156,20 @@ protected:
         SYSTEMTIME time{2024, 1, 0, 31, 13, 5, 9, 0};
         EXPECT_TRUE(SendMessageW(picker, DTM_SETSYSTEMTIME, GDT_VALID, reinterpret_cast<LPARAM>(&time)));
         notification = [this](const NMHDR& header) -> LRESULT {
-            told += header.code == DTN_DATETIMECHANGE;
+            changes += header.code == DTN_DATETIMECHANGE;
             return 0;
         };
         return picker;
     }
 
-    int told = 0;
+    int changes = 0;
 };
 
 TEST_F(DateTimeTest, ShowsThePicture)
 {
     EXPECT_EQ(TextOf(CreatePicker(0, L"yyyy-MM-dd HH:mm:ss")), L"2024-01-31 13:05:09");
     EXPECT_EQ(TextOf(CreatePicker(0, L"d.M.yy 'at' h:mm")), L"31.1.24 at 1:05");
-    EXPECT_EQ(told, 0) << "only changes by the user are told";
+    EXPECT_EQ(changes, 0) << "only changes by the user are reported";
 }
 
 TEST_F(DateTimeTest, FieldsChangeOneByOne)
@@ -182,7 +182,7 @@ TEST_F(DateTimeTest, FieldsChangeOneByOne)
     Press(picker, VK_RIGHT);
     Press(picker, VK_UP);
     EXPECT_EQ(TextOf(picker), L"2024-02-01") << "a field starts again at its end";
-    EXPECT_EQ(told, 2);
+    EXPECT_EQ(changes, 2);
     Press(picker, VK_RIGHT); // the year again
     Type(picker, L"2023");
     Type(picker, L"12"); // and on to the month
@@ -193,7 +193,7 @@ TEST_F(DateTimeTest, FieldsChangeOneByOne)
     EXPECT_EQ(time.wDayOfWeek, 5);
 }
 
-TEST_F(DateTimeTest, RangesHoldAndNoneIsAnAnswer)
+TEST_F(DateTimeTest, KeepsItsRangeAndMayHaveNoDate)
 {
     const HWND picker = CreatePicker(DTS_SHOWNONE, L"yyyy-MM-dd");
     SYSTEMTIME limits[2]{{2024, 1, 0, 30, 0, 0, 0, 0}, {}};
@@ -203,11 +203,11 @@ TEST_F(DateTimeTest, RangesHoldAndNoneIsAnAnswer)
     SetFocus(picker);
     Press(picker, VK_DOWN); // 2023 is out of range
     EXPECT_EQ(TextOf(picker), L"2024-01-31");
-    EXPECT_EQ(told, 0);
+    EXPECT_EQ(changes, 0);
     EXPECT_TRUE(SendMessageW(picker, DTM_SETSYSTEMTIME, GDT_NONE, 0));
     EXPECT_EQ(SendMessageW(picker, DTM_GETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&early)), LRESULT(GDT_NONE));
     Press(picker, VK_SPACE);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(changes, 1);
     EXPECT_EQ(SendMessageW(picker, DTM_GETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&early)), LRESULT(GDT_VALID));
 }
 

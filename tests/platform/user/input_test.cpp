@@ -187,7 +187,7 @@ TEST_F(Input, CaptureHoldsTheMouseOutsideTheWindow)
     EXPECT_EQ(TestWindows::Seen({WM_MOUSELEAVE}, child), Messages{WM_MOUSELEAVE}) << "the pointer had left long before";
 }
 
-TEST_F(Input, LeavingIsToldOnce)
+TEST_F(Input, LeavingIsReportedOnce)
 {
     const HWND child = CreateChild({0, 0, 50, 50});
     Mouse(Kind::MouseMove, {110, 110});
@@ -210,7 +210,7 @@ TEST_F(Input, LeavingIsToldOnce)
 }
 
 // A dialog opens and closes under a stationary pointer: no window may be left in its hover state.
-TEST_F(Input, WindowsThatChangeBelowARestingPointerAreTold)
+TEST_F(Input, WindowsThatChangeBelowARestingPointerGetAMove)
 {
     const HWND page = CreateChild({0, 0, 100, 100});
     Mouse(Kind::MouseMove, {110, 110});

@@ -14,9 +14,9 @@
 namespace {
 
 struct Filter : CMessageFilter {
-    explicit Filter(std::function<BOOL()> newAnswer) : answer(std::move(newAnswer)) {}
-    BOOL PreTranslateMessage(MSG* message) override { return message->message == WM_USER && answer(); }
-    std::function<BOOL()> answer;
+    explicit Filter(std::function<BOOL()> newHandler) : handler(std::move(newHandler)) {}
+    BOOL PreTranslateMessage(MSG* message) override { return message->message == WM_USER && handler(); }
+    std::function<BOOL()> handler;
 };
 
 struct IdleWork : CIdleHandler {
@@ -40,7 +40,7 @@ TEST(MessageLoop, AsksFiltersFromTheLastToTheFirst)
     // A filter that removes and adds other filters while it is called.
     order.clear();
     Filter opened([&] { return order += 'n', FALSE; });
-    third.answer = [&] {
+    third.handler = [&] {
         loop.RemoveMessageFilter(&second);
         loop.RemoveMessageFilter(&third);
         return loop.AddMessageFilter(&opened), FALSE;

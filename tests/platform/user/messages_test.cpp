@@ -149,7 +149,7 @@ TEST(Messages, ASenderServesWhatIsSentToIt)
     DestroyWindow(own);
 }
 
-TEST(Messages, ASenderLearnsThatNobodyTookTheMessage)
+TEST(Messages, SendingFailsWhenTheMessageIsNotDelivered)
 {
     LRESULT result = 1;
     WindowThread other;

@@ -101,7 +101,7 @@ TEST(ScrollSupport, FollowsBarsAndWheel)
         EXPECT_EQ(control.GetScrollOffset().y, step.offset.y) << step.message << ' ' << step.wParam;
     }
     control.SetClientSize(300, 1000);
-    EXPECT_FALSE(control.Send(WM_MOUSEWHEEL, Wheel(120))) << "somebody around may scroll";
+    EXPECT_FALSE(control.Send(WM_MOUSEWHEEL, Wheel(120))) << "a window around it may scroll";
 }
 
 } // namespace

@@ -17,7 +17,7 @@ public:
     BOOL ProcessWindowMessage(HWND, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD) override
     {
         seen.push_back(message);
-        return answer && answer(message, wParam, lParam, result);
+        return handler && handler(message, wParam, lParam, result);
     }
     void OnFinalMessage(HWND window) override
     {
@@ -26,7 +26,7 @@ public:
     }
     std::shared_ptr<void> HoldObject() override { return self.lock(); }
 
-    std::function<BOOL(UINT, WPARAM, LPARAM, LRESULT&)> answer;
+    std::function<BOOL(UINT, WPARAM, LPARAM, LRESULT&)> handler;
     std::vector<UINT> seen;
     std::vector<HWND> ended;
     std::weak_ptr<Panel> self;
@@ -34,10 +34,10 @@ public:
 
 class WindowObjects : public Windows {};
 
-TEST_F(WindowObjects, HearEveryMessageFromTheFirstToTheLast)
+TEST_F(WindowObjects, ReceiveEveryMessageFromTheFirstToTheLast)
 {
     Panel panel;
-    panel.answer = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
+    panel.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
         EXPECT_NE(panel.GetWindowHandle(), nullptr) << message;
         return FALSE;
     };
@@ -56,7 +56,7 @@ TEST_F(WindowObjects, MayEndInsideTheirOwnHandlers)
     for (const UINT message : {WM_CREATE, WM_SIZE, WM_CLOSE, WM_DESTROY, WM_NCDESTROY}) {
         auto panel = std::make_shared<Panel>();
         panel->self = panel;
-        panel->answer = [&](UINT number, WPARAM, LPARAM, LRESULT&) {
+        panel->handler = [&](UINT number, WPARAM, LPARAM, LRESULT&) {
             if (number == message)
                 panel.reset(); // held for as long as the handler runs
             return FALSE;
@@ -73,7 +73,7 @@ TEST_F(WindowObjects, LearnOfTheEndAlsoWhenTheirHandlerThrows)
 {
     SetProcedureExceptionHook([](const wchar_t*, UINT) {});
     Panel panel;
-    panel.answer = [](UINT message, WPARAM, LPARAM, LRESULT&) -> BOOL {
+    panel.handler = [](UINT message, WPARAM, LPARAM, LRESULT&) -> BOOL {
         return message == WM_NCDESTROY ? throw std::runtime_error("last words") : FALSE;
     };
     DestroyWindow(panel.Create(Panel::Class, main));
@@ -90,7 +90,7 @@ TEST_F(WindowObjects, LeaveTheRestToTheClassTheyAreBuiltOn)
     const HWND window = panel.Create(record, main, WS_VISIBLE);
     EXPECT_EQ(DWORD(GetWindowLongW(window, GWL_STYLE)), 0x56010000u);
     EXPECT_EQ(SendMessageW(window, WM_USER, 0, 0), 7);
-    panel.answer = [](UINT message, WPARAM, LPARAM, LRESULT& result) {
+    panel.handler = [](UINT message, WPARAM, LPARAM, LRESULT& result) {
         result = 8;
         return BOOL(message == WM_USER);
     };
@@ -106,7 +106,7 @@ TEST_F(WindowObjects, FindTheHandlerOfAMessage)
 {
     Panel panel;
     std::string order;
-    panel.answer = [&](UINT message, WPARAM wParam, LPARAM, LRESULT& result) -> BOOL {
+    panel.handler = [&](UINT message, WPARAM wParam, LPARAM, LRESULT& result) -> BOOL {
         MessageMap handlers(panel, message, result);
         const auto leave = [&](char name) {
             order += name;
@@ -140,13 +140,13 @@ TEST_F(WindowObjects, GetTheirNotificationsBackFromTheParent)
     TestWindows::Handlers()[WM_NOTIFY] = TestWindows::Handlers()[WM_COMMAND];
     Panel panel;
     LRESULT brush = 0;
-    panel.answer = [&](UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result) -> BOOL {
+    panel.handler = [&](UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result) -> BOOL {
         if (message == OCM_COMMAND)
             result = 5;
         else if (message == OCM_BASE + WM_CTLCOLORSTATIC)
             result = brush;
         else
-            return AnswerReflected(panel.GetWindowHandle(), message, wParam, lParam, result);
+            return HandleReflectedByDefault(panel.GetWindowHandle(), message, wParam, lParam, result);
         return TRUE;
     };
     const HWND window = panel.Create(Panel::Class, main);

@@ -133,7 +133,7 @@ TEST(Images, TheSplitterCursorsAreFoundByName)
 }
 
 using Clipboard = LayoutFixture;
-TEST_F(Clipboard, TellsItsFormatsUnlessAnotherWindowHoldsIt)
+TEST_F(Clipboard, ListsItsFormatsUnlessAnotherWindowHoldsIt)
 {
     Load("<layout><a/></layout>");
     const HWND window = Root().get_hwnd();

@@ -24,30 +24,30 @@ SignalBatch ForBackground(void* sender, const wchar_t* name)
     return batch;
 }
 
-TEST_F(Signals, ToldOfTheApplicationAlsoWhenItEndsAtOnce)
+TEST_F(Signals, ReportStartAndQuitOfAnApplicationThatEndsAtOnce)
 {
     ZRILibrary::ZriApplication& application = ZRILibrary::get_application();
     EXPECT_EQ(GetZRIApplication(), &application);
     Receiver receiver;
     ZRILibrary::connect_signal(&application, L"app_start", &receiver, L"on_signal");
-    ZRILibrary::connect_signal(&application, L"app_quit", &receiver, L"answer");
+    ZRILibrary::connect_signal(&application, L"app_quit", &receiver, L"get_result");
     for (int round = 0; round < 1000; ++round) {
         ASSERT_TRUE(application.app_start(round % 2));
         ASSERT_EQ(ZRILibrary::get_ui_message_window() != nullptr, round % 2 != 0);
         ASSERT_TRUE(ZRILibrary::get_background_message_window());
         application.app_quit();
         ASSERT_FALSE(ZRILibrary::default_message_window());
-        ASSERT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"answer"}));
+        ASSERT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"get_result"}));
     }
 }
 
-TEST_F(Application, AnswersOtherThreadsWithWhatTheSlotAnswered)
+TEST_F(Application, ReturnsTheResultOfASlotToOtherThreads)
 {
     Receiver receiver;
-    receiver.answer = E_ABORT;
-    auto answer = std::async(std::launch::async, [&] { return emit_signal(&receiver, L"answer"); });
-    EXPECT_TRUE(RunUntil([&] { return answer.wait_for(0s) == std::future_status::ready; }));
-    EXPECT_EQ(answer.get(), E_ABORT);
+    receiver.result = E_ABORT;
+    auto result = std::async(std::launch::async, [&] { return emit_signal(&receiver, L"get_result"); });
+    EXPECT_TRUE(RunUntil([&] { return result.wait_for(0s) == std::future_status::ready; }));
+    EXPECT_EQ(result.get(), E_ABORT);
 }
 
 TEST_F(Application, WaitsForPendingSignalsAndNoLonger)
@@ -127,11 +127,11 @@ TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
         {
             while (ZRILibrary::get_ui_message_window())
                 Sleep(1);
-            answer = LONG(SendMessageW(window, WM_USER, 0, 0));
+            result = LONG(SendMessageW(window, WM_USER, 0, 0));
             return 0;
         }
         HWND window;
-        std::atomic<LONG> answer = 0;
+        std::atomic<LONG> result = 0;
         SignalObject signalObject{this, L"Worker"};
     };
     static const ClassSlots<Worker> slots{L"Worker", make_slot<&Worker::Work>(L"work")};
@@ -146,17 +146,17 @@ TEST_F(Signals, InTheBackgroundAreFinishedWhenTheApplicationQuits)
     Worker worker{window.Create({L"WorkerTestWindow", {}}, HWND_MESSAGE)};
     ForBackground(&worker, L"work").post();
     ZRILibrary::get_application().app_quit();
-    EXPECT_EQ(worker.answer, 42);
+    EXPECT_EQ(worker.result, 42);
 }
 
 TEST_F(Signals, ThatStillRunAreWaitedForByTheirController)
 {
     Receiver receivers[2];
-    receivers[0].answer = E_ACCESSDENIED;
+    receivers[0].result = E_ACCESSDENIED;
     {
         ZRILibrary::ThreadController controller(nullptr);
         for (Receiver& receiver : receivers)
-            EXPECT_TRUE(controller.start(std::make_unique<SignalBatch>(&receiver, L"answer")));
+            EXPECT_TRUE(controller.start(std::make_unique<SignalBatch>(&receiver, L"get_result")));
     }
     EXPECT_EQ(CountLogged(L"ZRI: unfinished worker threads left: 2"), 1u);
     EXPECT_EQ(CountLogged(L"ZRILibrary::ThreadController::wait_all failed: 0x80070005"), 1u);

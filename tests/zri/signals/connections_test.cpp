@@ -162,15 +162,15 @@ TEST_F(Signals, FollowChainsAndOptions)
     Receiver receiver;
     connect_signal(&receiver, L"start", &receiver, L"step");
     connect_signal(&receiver, L"step", &receiver, L"on_signal");
-    connect_signal(&receiver, L"start", &receiver, L"answer");
+    connect_signal(&receiver, L"start", &receiver, L"get_result");
     EXPECT_TRUE(SignalBatch(&receiver, L"start").has_connected_slot());
     EXPECT_FALSE(SignalBatch(&receiver, L"unknown").has_connected_slot());
     emit_signal(&receiver, L"start");
-    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"answer"}));
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"get_result"}));
 
     signal_graph()->set_signal_disabled(&receiver, L"step", true);
     emit_signal(&receiver, L"start");
-    EXPECT_EQ(receiver.TakeCalls(), Calls{L"answer"});
+    EXPECT_EQ(receiver.TakeCalls(), Calls{L"get_result"});
     EXPECT_EQ(emit_signal(&receiver, L"step"), S_FALSE);
 }
 

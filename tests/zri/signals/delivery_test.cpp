@@ -22,15 +22,15 @@ LONG RunBesideLoop(Action&& action)
     return result.get();
 }
 
-TEST_F(Signals, OfAnotherThreadRunOnTheUiThreadAndAreAnswered)
+TEST_F(Signals, OfAnotherThreadRunOnTheUiThreadAndReturnTheirResult)
 {
     const MessageWindow window;
     Receiver receiver;
-    receiver.answer = E_ABORT;
-    EXPECT_EQ(RunBesideLoop([&] { return emit_signal(&receiver, L"answer"); }), E_ABORT);
+    receiver.result = E_ABORT;
+    EXPECT_EQ(RunBesideLoop([&] { return emit_signal(&receiver, L"get_result"); }), E_ABORT);
     EXPECT_EQ(RunBesideLoop([&] { return post_signal<int32_t>(&receiver, L"on_int", 7); }), S_OK);
     MessageWindow::RunPending();
-    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"answer", L"int 7"}));
+    EXPECT_EQ(receiver.TakeCalls(), (Calls{L"get_result", L"int 7"}));
 }
 
 TEST_F(Signals, ThatRaiseEachOtherWithoutEndAreStopped)
@@ -49,8 +49,8 @@ TEST_F(Signals, ThatRaiseEachOtherWithoutEndAreStopped)
     EXPECT_LT(echo.TakeCalls().size(), 100u);
     EXPECT_EQ(CountLogged(L"'on_int' is circular or too deep"), 1u);
 
-    emit_signal(&echo, L"answer");
-    EXPECT_EQ(echo.TakeCalls(), Calls{L"answer"});
+    emit_signal(&echo, L"get_result");
+    EXPECT_EQ(echo.TakeCalls(), Calls{L"get_result"});
 }
 
 TEST_F(Signals, ThatArePostedRunInOrderFromTheMessageLoop)

@@ -46,10 +46,10 @@ public:
     virtual void OnInt(int32_t value) { calls.push_back(FormatText(L"int %d", value)); }
     void OnText(const std::wstring& text) { calls.push_back(L"text " + text); }
     void OnTexts(const std::wstring& one, const std::wstring& two) { calls.push_back(L"texts " + one + L" " + two); }
-    LONG Answer()
+    LONG GetResult()
     {
-        calls.push_back(L"answer");
-        return answer;
+        calls.push_back(L"get_result");
+        return result;
     }
     void Fail() { ThrowHR(E_ACCESSDENIED); }
     void FailOtherwise() { throw std::runtime_error("no luck"); }
@@ -64,7 +64,7 @@ public:
     std::vector<std::wstring> TakeCalls() { return std::exchange(calls, {}); }
 
     std::vector<std::wstring> calls;
-    LONG answer = 0;
+    LONG result = 0;
     bool failsToShow = false;
     SignalObject signalObject{this, L"Receiver"};
 };
@@ -76,7 +76,7 @@ inline const ClassSlots<Receiver> receiverSlots{
     make_slot<&Receiver::OnInt>(L"on_int"),
     make_slot<&Receiver::OnText>(L"on_text"),
     make_slot<&Receiver::OnTexts>(L"on_texts"),
-    make_slot<&Receiver::Answer>(L"answer"),
+    make_slot<&Receiver::GetResult>(L"get_result"),
     make_slot<&Receiver::Fail>(L"fail"),
     make_slot<&Receiver::FailOtherwise>(L"fail_otherwise"),
     make_slot<&Receiver::ShowError>(L"show_error_message_box"),

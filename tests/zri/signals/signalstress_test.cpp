@@ -40,7 +40,7 @@ struct Shared {
     CallBook book;
     std::atomic<int> lateCalls = 0;      // on destroyed objects
     std::atomic<int> misplacedCalls = 0; // off the UI thread
-    std::atomic<int> wrongAnswers = 0;
+    std::atomic<int> wrongResults = 0;
 };
 Shared* shared = nullptr;
 
@@ -94,8 +94,8 @@ void RaiseSignals(Target* target, Target* transient, const std::atomic<bool>& st
                         [=] { emit_signal(target, L"count", number); });
             break;
         default:
-            const LONG answer = emit_signal(receiver, L"go", number);
-            shared->wrongAnswers += (answer == Counted) != (book.Count(number) == 1);
+            const LONG result = emit_signal(receiver, L"go", number);
+            shared->wrongResults += (result == Counted) != (book.Count(number) == 1);
         }
     }
 }
@@ -140,7 +140,7 @@ TEST_F(Signals, SurviveTheApplicationsEndAndEverythingElse)
     application.app_quit();
     EXPECT_EQ(state->lateCalls, 0);
     EXPECT_EQ(state->misplacedCalls, 0);
-    EXPECT_EQ(state->wrongAnswers, 0);
+    EXPECT_EQ(state->wrongResults, 0);
     EXPECT_FALSE(state->book.HasDoubles());
     EXPECT_GT(state->book.Size(), 100u);
 }

@@ -70,16 +70,16 @@ TEST(SignalParams, KeepNodesAndItemsAlive)
 }
 
 // The first non-zero result stops the signal. A slot's HRX is reported by its own object and counts as 0.
-TEST_F(Signals, AnswerWhatTheirSlotsAnswer)
+TEST_F(Signals, ReturnTheResultOfTheirSlots)
 {
     Receiver first;
     Receiver second;
     Receiver sender;
-    ZRILibrary::connect_signal(&sender, L"ask", &first, L"answer");
-    ZRILibrary::connect_signal(&sender, L"ask", &second, L"answer");
+    ZRILibrary::connect_signal(&sender, L"ask", &first, L"get_result");
+    ZRILibrary::connect_signal(&sender, L"ask", &second, L"get_result");
     EXPECT_EQ(emit_signal(&sender, L"ask"), 0);
     EXPECT_EQ(first.TakeCalls().size() + second.TakeCalls().size(), 2u);
-    first.answer = E_ABORT;
+    first.result = E_ABORT;
     EXPECT_EQ(emit_signal(&sender, L"ask"), E_ABORT);
     EXPECT_EQ(first.TakeCalls().size(), 1u);
     EXPECT_EQ(second.TakeCalls().size(), 0u);

@@ -70,7 +70,7 @@ TEST_F(Windows, TakeTheirStylesFromTheProperties)
     EXPECT_EQ(ZriWindowBaseImpl::from_window(styled.get_hwnd()), &styled);
 }
 
-TEST_F(Windows, SayWhatTheyAreAndSoDoTheirClones)
+TEST_F(Windows, ReportTheirKindAndSoDoTheirClones)
 {
     struct Case {
         const wchar_t* tag;
@@ -234,7 +234,7 @@ bool FallsAsleep(Scene& scene)
     return false;
 }
 
-TEST_F(Windows, WakeNobodyWhileIdle)
+TEST_F(Windows, CauseNoWakeUpsWhileIdle)
 {
     Load(R"(<layout>
         <button class="shape" color="#0000FF" rect="10,10,50,30" active="1"><onhover color="#FF0000"/></button>

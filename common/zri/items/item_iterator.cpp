@@ -1,4 +1,4 @@
-#include "common/zri/items/item_cursor.h"
+#include "common/zri/items/item_iterator.h"
 
 namespace ZRILibrary {
 
@@ -17,7 +17,7 @@ bool stays_in_list(uint32_t flags)
 
 } // namespace
 
-bool ItemCursor::seek(const ItemPtr& item, Reach reach)
+bool item_iterator::seek(const ItemPtr& item, Reach reach)
 {
     m_path.clear();
     if (!item)
@@ -30,7 +30,7 @@ bool ItemCursor::seek(const ItemPtr& item, Reach reach)
     return seek_in(m_root, item, reach);
 }
 
-bool ItemCursor::seek_in(const ZRItemList& list, const ItemPtr& item, Reach reach)
+bool item_iterator::seek_in(const ZRItemList& list, const ItemPtr& item, Reach reach)
 {
     m_path.push_back({&list, 0});
     for (const ItemPtr& candidate : list) {
@@ -45,7 +45,7 @@ bool ItemCursor::seek_in(const ZRItemList& list, const ItemPtr& item, Reach reac
     return false;
 }
 
-bool ItemCursor::step(uint32_t flags)
+bool item_iterator::step(uint32_t flags)
 {
     if (m_path.empty())
         return start(flags);
@@ -54,7 +54,7 @@ bool ItemCursor::step(uint32_t flags)
 
 // Only one start is allowed. One whole turn meets every item that can be met, and a walk that began inside a hidden or
 // disabled item would never return to where it began.
-bool ItemCursor::start(uint32_t flags)
+bool item_iterator::start(uint32_t flags)
 {
     if (m_root.empty() || std::exchange(m_hasStarted, true))
         return false;
@@ -65,12 +65,12 @@ bool ItemCursor::start(uint32_t flags)
     return true;
 }
 
-bool ItemCursor::wrap(uint32_t flags)
+bool item_iterator::wrap(uint32_t flags)
 {
     return !(flags & FindFlag::no_wrap) && start(flags);
 }
 
-bool ItemCursor::step_forward(uint32_t flags)
+bool item_iterator::step_forward(uint32_t flags)
 {
     if (is_enterable(*item(), flags)) {
         m_path.push_back({item()->children.get(), 0});
@@ -85,7 +85,7 @@ bool ItemCursor::step_forward(uint32_t flags)
     return true;
 }
 
-bool ItemCursor::step_back(uint32_t flags)
+bool item_iterator::step_back(uint32_t flags)
 {
     if (index() > 0) {
         --m_path.back().index;
@@ -98,7 +98,7 @@ bool ItemCursor::step_back(uint32_t flags)
     return true;
 }
 
-void ItemCursor::enter_last_descendant(uint32_t flags)
+void item_iterator::enter_last_descendant(uint32_t flags)
 {
     while (is_enterable(*item(), flags))
         m_path.push_back({item()->children.get(), item()->child_count() - 1});

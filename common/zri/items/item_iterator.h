@@ -1,16 +1,16 @@
 #pragma once
 // A position in an item tree, with the way that leads there from the root list, and the steps of the cyclic search.
-// It is internal to the searches of ZRItemList. The tree must not change while a cursor is in use.
+// It is internal to the searches of ZRItemList. The tree must not change while an iterator is in use.
 
 #include "common/zri/items/item_list.h"
 
 namespace ZRILibrary {
 
-class ItemCursor {
+class item_iterator {
 public:
     enum class Reach { drawn_items, whole_tree }; // whose children a search enters
 
-    explicit ItemCursor(const ZRItemList& root) : m_root(root) {}
+    explicit item_iterator(const ZRItemList& root) : m_root(root) {}
 
     // Moves to the item. Returns false, and is at no item, when it is not in the tree.
     bool seek(const ItemPtr& item, Reach reach);
