@@ -100,6 +100,10 @@ HRESULT ZriLoader::load_into_item(const ItemPtr& item, const std::wstring& refer
                                   bool finish)
 {
     return run_load(reference, [&] {
+        std::optional<ScopedValue<std::vector<void*>>> pageAsOwner;
+        if (m_context.ownerAddresses.empty() && m_context.page)
+            pageAsOwner.emplace(m_context.ownerAddresses, std::vector{m_context.page});
+
         const HRESULT result = item ? load_document(item, reference, nodePath) : E_INVALIDARG;
         if (SUCCEEDED(result) && finish)
             finish_item(item, true);

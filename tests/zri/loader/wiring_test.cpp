@@ -114,6 +114,22 @@ TEST_F(LayoutConnections, NameTheirEndsByRelation)
     }
 }
 
+TEST_F(LayoutConnections, BelongToThePageWhenAnItemIsLoadedWithoutAnOwner)
+{
+    Receiver page;
+    context.page = &page;
+    ZriLoader loader(context);
+    const ItemPtr item = ZRItem::make_named();
+    const std::wstring path = folder.Write("item.xml", R"(<layout><a>
+        <onclick action="take" target="\"><params t="int" value="7"/></onclick>
+    </a></layout>)");
+
+    ASSERT_EQ(loader.load_into_item(item, path, L"", true), S_OK);
+    emit_signal(item->find_child(L"a").get(), L"onclick");
+    EXPECT_EQ(page.received, L"7;");
+    EXPECT_TRUE(loader.context().ownerAddresses.empty());
+}
+
 TEST_F(LayoutConnections, FormChainsAndGroups)
 {
     LoadItems(R"(<layout><a/></layout><connections>
