@@ -104,6 +104,13 @@ bool has_hover_listeners(const ItemPtr& item, bool hovered, const wchar_t* event
                                [&](const wchar_t* name) { return SignalBatch(item.get(), name).signal_exists(); });
 }
 
+// An item may be hovered or pressed when an item around it is disabled. The end of that state rebuilds its look.
+void keep_inherited_disabled_look(const ZriControlBase& control, const ItemPtr& item)
+{
+    const auto isDisabled = [](const ItemPtr& outer) { return !outer->is_enabled(); };
+    apply_disabled_state_item(control.get_items_ptr()->find_ancestor(item, isDisabled), true);
+}
+
 // Without slots nothing but the item can change, so only the item is repainted.
 bool change_hover_look(ZriControlBase& control, const ItemPtr& item, bool hovered)
 {
@@ -112,6 +119,7 @@ bool change_hover_look(ZriControlBase& control, const ItemPtr& item, bool hovere
     const AnimationSuspendScope unanimated(item);
     RECT area = painted_bounds(item);
     const bool changed = control.get_items()->set_item_state(item, ZRItemState::hovered, hovered, &control);
+    keep_inherited_disabled_look(control, item);
     const RECT newArea = painted_bounds(item);
     UnionRect(&area, &area, &newArea);
     if (const std::optional<RECT> clientArea = to_client_area(control, item, area))
@@ -128,6 +136,7 @@ int change_hover(ZriControlBase& control, const ItemPtr& item, bool hovered, con
     if (!has_hover_listeners(item, hovered, eventName))
         return change_hover_look(control, item, hovered) ? EventStateChanged : 0;
     int result = control.set_item_state(item, ZRItemState::hovered, hovered) ? EventStateChanged : 0;
+    keep_inherited_disabled_look(control, item);
     result |= raise_event(control, item, eventName);
     control.invalidate();
     return result;
@@ -226,8 +235,10 @@ int ZriControlBase::fire_onclickrevoked(const ItemPtr& item)
 {
     if (!takes_event(*this, item))
         return 0;
-    if (!item->groupid)
+    if (!item->groupid) {
         apply_item_state(item);
+        keep_inherited_disabled_look(*this, item);
+    }
     return raise_event(*this, item, L"onclickrevoked");
 }
 

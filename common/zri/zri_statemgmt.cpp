@@ -76,6 +76,14 @@ void walk_disabled(const ItemPtr& item, const ItemPtr& stateItem, bool on, bool 
         for_each_child(*item, [&](const ItemPtr& child) { walk_disabled(child, look ? look : stateItem, on, false); });
 }
 
+// The items inside a disabled item are enabled themselves, so any other change of look takes their disabled look off.
+void restore_disabled_looks(const ItemPtr& item)
+{
+    if (!item->is_enabled())
+        apply_disabled_state_item(item, true);
+    for_each_child(*item, restore_disabled_looks);
+}
+
 // ---- State bits. Each function returns whether the item has the state item of its bit.
 
 bool set_disabled(const ItemPtr& item, bool on, ZriControlBase* listener)
@@ -120,8 +128,7 @@ bool set_pressed(const ItemPtr& item, bool on, const std::vector<ItemPtr>& group
         release(item);
     else if (item->pressed_item)
         press(item, groupOthers, listener);
-    if (!item->is_enabled())
-        apply_disabled_state_item(item, true); // the change has taken the disabled look off
+    restore_disabled_looks(item);
     return item->pressed_item != nullptr;
 }
 
@@ -253,6 +260,7 @@ void apply_hover_state_item(const ItemPtr& item, bool on)
         else if (look && walked->is_enabled())
             apply_state_item(walked, look);
     });
+    restore_disabled_looks(item);
 }
 
 void apply_disabled_state_item(const ItemPtr& item, bool on)
@@ -264,7 +272,7 @@ void apply_disabled_state_item(const ItemPtr& item, bool on)
 void apply_disabled_state_to_list(const ZRItemList* list, bool on)
 {
     if (list)
-        list->for_each([on](const ItemPtr& item) { apply_disabled_state_item(item, on); });
+        list->for_each([on](const ItemPtr& item) { walk_disabled(item, nullptr, on, false); });
 }
 
 } // namespace ZRILibrary

@@ -89,9 +89,22 @@ void RecordWheel(HWND window, const QWheelEvent& event)
     }
 }
 
+// X11 sends a repeat as a release and a press with one time. Qt marks the pair only when both are in its queue at once.
+bool IsRepeat(const QKeyEvent& event)
+{
+    static std::pair<quint64, quint32> lastRelease;
+    const std::pair timeAndKey{event.timestamp(), event.nativeScanCode()};
+    if (event.type() == QEvent::KeyRelease)
+        lastRelease = timeAndKey;
+    else if (event.timestamp() != 0 && timeAndKey == lastRelease)
+        return true;
+    return event.isAutoRepeat();
+}
+
 void RecordKey(HWND window, const QKeyEvent& event, Kind kind)
 {
-    if (kind == Kind::KeyUp && event.isAutoRepeat())
+    const bool repeated = IsRepeat(event);
+    if (kind == Kind::KeyUp && repeated)
         return;
     InputRecord record{.kind = kind};
     record.window = window;
@@ -99,7 +112,7 @@ void RecordKey(HWND window, const QKeyEvent& event, Kind kind)
     record.alt = event.modifiers() & Qt::AltModifier;
     record.key = VirtualKey(event);
     record.character = kind == Kind::KeyDown ? TypedCharacter(event) : 0;
-    record.repeated = event.isAutoRepeat();
+    record.repeated = repeated;
     User::AppendInput(std::move(record));
 }
 

@@ -118,6 +118,8 @@ bool ZriControlBase::set_item_state(const ItemPtr& item, uint8_t state, bool on,
         atOnce.emplace(item);
     const bool changed = get_items()->set_item_state(item, state, on, silent ? nullptr : this);
     invalidate();
+    if (is_initialized())
+        invalidate_window_around(*this, item);
     return changed;
 }
 
@@ -156,6 +158,7 @@ void ZriControlBase::clear_sub_items()
     get_items()->clear();
     layout_items();
     invalidate();
+    invalidate_window_around(*this, item);
 }
 
 } // namespace ZRILibrary

@@ -22,6 +22,12 @@ bool is_click_key(WPARAM key)
     return key == VK_RETURN || key == VK_SPACE;
 }
 
+bool is_auto_repeat(const MSG& message)
+{
+    constexpr LPARAM keyWasDown = LPARAM(1) << 30;
+    return message.lParam & keyWasDown;
+}
+
 // The item that owns a window, or a window around it, below the control's own.
 ItemPtr find_item_around_window(const ZriControlBase& control, HWND window)
 {
@@ -122,12 +128,17 @@ bool click_items_of_key(ZriControlBase& control, WPARAM key)
     return !items.empty();
 }
 
+// The focus stays on an item whose panel has been hidden or disabled.
+bool is_clickable(const ZriControlBase& control, const ItemPtr& item)
+{
+    return is_enabled_and_visible(item) &&
+           std::ranges::all_of(control.get_items_ptr()->ancestors(item), is_enabled_and_visible);
+}
+
 bool click_for_key(ZriControlBase& control, const ItemPtr& current, WPARAM key)
 {
     const bool ownKey = current && (current->key & key_needs_focus) && WPARAM(current->key & ~key_needs_focus) == key;
-    // The focus stays on an item whose panel has been hidden.
-    const bool clicksCurrent =
-        control.can_take_focus(current) && current->is_enabled() && (is_click_key(key) || ownKey);
+    const bool clicksCurrent = (is_click_key(key) || ownKey) && is_clickable(control, current);
     return (clicksCurrent && click_by_key(control, current)) || (!ownKey && click_items_of_key(control, key));
 }
 
@@ -161,7 +172,9 @@ bool ZriControlBase::translate_key(MSG* message)
     if ((is_arrow_key(key) || key == VK_HOME || key == VK_END) && move_focus_in_container(*this, key))
         return true;
     const ItemPtr focusItem = get_focus_item();
-    if (click_for_key(*this, focusItem ? focusItem : windowItem, key))
+    // A held key clicks once. Its repeats would also accept the question that the click has opened.
+    const bool isHeldClick = is_click_key(key) && is_auto_repeat(*message);
+    if (!isHeldClick && click_for_key(*this, focusItem ? focusItem : windowItem, key))
         return true;
     // These keys must not act on what lies behind a popup.
     return (key == VK_TAB || is_arrow_key(key) || is_click_key(key)) && message->hwnd == get_hwnd() &&

@@ -176,6 +176,8 @@ void ZriWindowBaseImpl::OnSetFocus(HWND previous)
 
 void ZriWindowBaseImpl::OnEnable(bool enabled)
 {
+    if (!enabled)
+        mouse_leave_all_hovered(); // a disabled window gets no WM_MOUSELEAVE
     apply_disabled_state_to_list(get_items_ptr(), !enabled);
     apply_disabled_state_to_list(get_scrollbar_layer().get(), !enabled);
     update_scrollbars();

@@ -79,6 +79,39 @@ TEST_F(Keyboard, EnterClicksTheFocusedButtonOrElseTheDefaultOne)
     EXPECT_EQ(clicks(), (std::array{2, 2, 1, 0}));
 }
 
+TEST_F(Keyboard, EnterDoesNotClickAButtonWhosePanelIsHiddenOrDisabled)
+{
+    Load(R"(<layout><panel><button active="1"/></panel></layout>)");
+    SignalSpy<> clicks(Item(L"button").get(), L"onclick");
+    FocusAfter({"Tab", "Return"});
+    ASSERT_EQ(clicks.count, 1);
+
+    Root().set_item_visible_by_path(L"panel", false);
+    FocusAfter({"Return"});
+    EXPECT_EQ(clicks.count, 1);
+    Root().set_item_visible_by_path(L"panel", true);
+    Root().set_item_state_by_path(L"panel", ZRItemState::disable, true);
+    FocusAfter({"Return", "Space"});
+    EXPECT_EQ(clicks.count, 1);
+}
+
+TEST_F(Keyboard, AHeldKeyClicksOnce)
+{
+    Load(R"(<layout><ok active="1" key="13"/></layout>)");
+    SignalSpy<> clicks(Item(L"ok").get(), L"onclick");
+    const auto repeat = [&](WPARAM key) {
+        constexpr LPARAM keyWasDown = LPARAM(1) << 30;
+        PostMessageW(Root().get_hwnd(), WM_KEYDOWN, key, keyWasDown);
+        RunPending();
+    };
+    Press("Return");
+    repeat(VK_RETURN);
+    repeat(VK_TAB); // moving the focus does repeat
+    Press("Space");
+    repeat(VK_SPACE);
+    EXPECT_EQ(clicks.count, 2);
+}
+
 TEST_F(Keyboard, AHostedWindowLearnsOfTheFocusInsideIt)
 {
     Load(R"(<layout>

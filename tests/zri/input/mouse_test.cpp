@@ -89,6 +89,45 @@ TEST_F(Mouse, ActsOnceOnAnItemOfAHostedControl)
     }
 }
 
+TEST_F(Mouse, LeavesTheLookThatAnItemHasFromADisabledItemAroundIt)
+{
+    constexpr COLORREF Grey = RGB(0x80, 0x80, 0x80);
+    for (const std::string type : {"", "zri_control", "zri_child_window"}) {
+        SCOPED_TRACE(type);
+        Load(R"(<layout><card class="shape" rect="0,0,200,100" color="#FFFFFF" control.type=")" + type + R"(">
+            <onhover color="#EEEEEE"/>
+            <button rect="10,10,80,30" ondisable.face.color="#808080">
+                <face class="shape" rect="0,0,80,30" color="#0000FF"><onhover color="#FF0000"/></face>
+            </button>
+        </card></layout>)");
+        const POINT face = Middle(L"face");
+        const auto shown = [&] { return See().At(face.x, face.y); };
+        const auto disable = [&](const wchar_t* path, bool on) {
+            Root().set_item_state_by_path(path, ZRItemState::disable, on);
+        };
+
+        for (const wchar_t* const path : {L"button", L"card"}) {
+            MoveTo(face);
+            disable(path, true);
+            MoveTo({150, 80});
+            EXPECT_EQ(shown(), Grey) << "the pointer has left the face";
+            MoveTo(Background);
+            EXPECT_EQ(shown(), Grey) << "the pointer has left the card";
+            disable(path, false);
+            EXPECT_EQ(shown(), Blue);
+        }
+
+        MouseDown(face);
+        disable(L"button", true);
+        MouseUp(face);
+        EXPECT_EQ(shown(), Grey) << "the click is revoked";
+
+        disable(L"card", true);
+        disable(L"card", false);
+        EXPECT_EQ(shown(), Grey) << "only the card is enabled again";
+    }
+}
+
 // Records what it is asked to paint.
 class PaintedWindow : public ZriRootWindowBaseImpl {
 public:
