@@ -10,8 +10,6 @@ namespace QtLayer {
 namespace {
 
 constexpr QChar Ellipsis(0x2026);
-// No text is wider or higher, so that its size can be added to a coordinate.
-constexpr int LargestExtent = 1 << 28;
 
 // Calls `visit(x, piece)` for the pieces between tabs and returns where the line ends.
 template <typename Visitor>
@@ -53,21 +51,48 @@ QStringList SplitParagraphs(QString text, UINT format)
     return paragraphs;
 }
 
-void BreakWords(const FontObject::Face& face, const QString& paragraph, int width, UINT format, QStringList& lines)
+QStringList WrapLines(const FontObject::Face& face, const QString& text, int width, QTextOption::WrapMode mode)
 {
     QTextOption option;
-    option.setWrapMode(format & DT_EDITCONTROL ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::WordWrap);
-    QTextLayout layout(paragraph, face.font);
+    option.setWrapMode(mode);
+    QTextLayout layout(text, face.font);
     layout.setTextOption(option);
     layout.beginLayout();
+    QStringList lines;
     for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
         line.setLineWidth(width);
-        QString text = paragraph.mid(line.textStart(), line.textLength());
-        while (text.endsWith(' '))
-            text.chop(1);
-        lines.append(text);
+        lines.append(text.mid(line.textStart(), line.textLength()));
     }
     layout.endLayout();
+    return lines;
+}
+
+// Before Qt cuts a word it looks for the word's end, once for each line. To keep that from taking quadratic time, it
+// gets the paragraph in portions; the last line of a portion is incomplete and starts the next one.
+QStringList WrapCuttingWords(const FontObject::Face& face, const QString& paragraph, int width)
+{
+    QStringList lines;
+    qsizetype portion = 512;
+    for (qsizetype start = 0;;) {
+        QStringList more =
+            WrapLines(face, paragraph.mid(start, portion), width, QTextOption::WrapAtWordBoundaryOrAnywhere);
+        if (start + portion >= paragraph.size())
+            return lines + more;
+        start += portion - more.takeLast().size();
+        if (more.isEmpty())
+            portion *= 2;
+        lines += more;
+    }
+}
+
+void BreakWords(const FontObject::Face& face, const QString& paragraph, int width, UINT format, QStringList& lines)
+{
+    for (QString& line : format& DT_EDITCONTROL ? WrapCuttingWords(face, paragraph, width)
+                                                : WrapLines(face, paragraph, width, QTextOption::WordWrap)) {
+        while (line.endsWith(' '))
+            line.chop(1);
+        lines.append(std::move(line));
+    }
 }
 
 // Keeps the last part of a path as long as there is room for it.
@@ -81,6 +106,16 @@ QString ShortenPath(const FontObject::Face& face, const QString& text, double wi
     if (room <= face.metrics.horizontalAdvance(Ellipsis))
         return face.metrics.elidedText(Ellipsis + end, Qt::ElideRight, width);
     return face.metrics.elidedText(text.left(separator), Qt::ElideRight, room) + end;
+}
+
+// Returns a start of the line that is too wide already, so that the rest need not be shaped; or the whole line.
+QString OverflowingStart(const FontObject::Face& face, const QString& line, int width)
+{
+    for (qsizetype length = 256; length < line.size(); length *= 2) {
+        if (QString start = line.left(length); MeasureLine(face, start).width > 2.0 * width)
+            return start;
+    }
+    return line;
 }
 
 QString ShortenLine(const FontObject::Face& face, const QString& line, int width, UINT format)
@@ -129,10 +164,12 @@ TextBlock LayOutText(const FontObject::Face& face, const QString& text, QSize ro
         DropHiddenLines(lines, room.height(), block.lineHeight);
 
     for (qsizetype i = 0; i < lines.size(); ++i) {
+        const bool shorten = room.width() > 0 && (format & (DT_PATH_ELLIPSIS | DT_WORD_ELLIPSIS) ||
+                                                  (format & DT_END_ELLIPSIS && i == lines.size() - 1));
+        if (shorten && !(format & DT_PATH_ELLIPSIS))
+            lines[i] = OverflowingStart(face, lines[i], room.width());
         TextLine line = MeasureLine(face, lines[i], format & DT_EXPANDTABS);
-        const bool shorten =
-            format & (DT_PATH_ELLIPSIS | DT_WORD_ELLIPSIS) || (format & DT_END_ELLIPSIS && i == lines.size() - 1);
-        if (shorten && room.width() > 0 && line.width > room.width())
+        if (shorten && line.width > room.width())
             line = MeasureLine(face, ShortenLine(face, lines[i], room.width(), format));
         block.width = std::max(block.width, line.width);
         block.lines.push_back(std::move(line));
@@ -151,9 +188,13 @@ void DrawLine(QPainter& painter, const FontObject& font, QPoint position, const 
         position = QPoint();
     }
     painter.setFont(face.font);
-    VisitPieces(face, line.text, expandTabs, [&](double x, const QString& piece) {
+    const auto draw = [&](double x, const QString& piece) {
         painter.drawText(QPointF(position.x() + x, position.y() + face.ascent), piece);
-    });
+    };
+    if (expandTabs)
+        VisitPieces(face, line.text, true, draw);
+    else // without measuring the line again
+        draw(0, line.text);
     if (escapement != 0)
         painter.setTransform(before);
 }

@@ -9,6 +9,9 @@
 
 namespace QtLayer {
 
+// No text is wider or higher, so that its size can be added to a coordinate.
+constexpr int LargestExtent = 1 << 28;
+
 struct TextLine {
     QString text;
     int width = 0; // whole pixels, never less than what is drawn
