@@ -254,6 +254,8 @@ BOOL ShowWindow(HWND window, int command);   // returns whether the window was v
 BOOL EnableWindow(HWND window, BOOL enable); // returns whether it was disabled; sends WM_ENABLE only on a change
 BOOL SetWindowPos(HWND window, HWND insertAfter, int x, int y, int width, int height, UINT flags);
 BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint);
+// Moves a child window into another window, at the same client position. Returns the former parent, or null on failure.
+HWND SetParent(HWND child, HWND newParent);
 BOOL CenterWindow(HWND window); // centres a top-level window in its monitor's work area
 BOOL SetLayeredWindowAttributes(HWND window, COLORREF key, BYTE alpha, DWORD flags);
 constexpr DWORD LWA_ALPHA = 2;
@@ -448,7 +450,7 @@ int GetScrollPos(HWND window, int bar);
 constexpr UINT SW_SCROLLCHILDREN = 0x0001;
 constexpr UINT SW_INVALIDATE = 0x0002;
 constexpr UINT SW_ERASE = 0x0004;
-// Moves the children and invalidates the area. Returns 0 if there is no such window.
+// Moves the pixels and the children, and invalidates what is uncovered. Returns 0 if there is no such window.
 int ScrollWindowEx(HWND window, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                    UINT flags);
 

@@ -1,37 +1,24 @@
 #pragma once
-// Double-buffered window painting, which avoids flicker.
+// Window painting without flicker. A window draws on pixels of its own, which reach the screen only after EndPaint, so
+// no further buffer is needed.
 
 #include "platform/gdi.h"
 #include "platform/window.h"
 
-// The scope of one WM_PAINT: the constructor provides a context, and the destructor copies the result to the screen.
+// The scope of one WM_PAINT: the constructor provides a context, and the destructor shows the result.
 class WindowPainting {
 public:
-    explicit WindowPainting(HWND window) : m_window(window), m_target(BeginPaint(window, &m_paint))
-    {
-        const BP_PAINTPARAMS parameters{.cbSize = sizeof(BP_PAINTPARAMS), .dwFlags = 0};
-        m_buffer = BeginBufferedPaint(m_target, &m_paint.rcPaint, BPBF_COMPATIBLEBITMAP, &parameters, &m_context);
-        if (!m_buffer)
-            m_context = m_target;
-    }
-    ~WindowPainting()
-    {
-        if (m_buffer)
-            EndBufferedPaint(m_buffer, TRUE);
-        EndPaint(m_window, &m_paint);
-    }
+    explicit WindowPainting(HWND window) : m_window(window) { BeginPaint(window, &m_paint); }
+    ~WindowPainting() { EndPaint(m_window, &m_paint); }
     WindowPainting(const WindowPainting&) = delete;
     WindowPainting& operator=(const WindowPainting&) = delete;
 
-    HDC Context() const { return m_context; }
+    HDC Context() const { return m_paint.hdc; }
     const RECT& Area() const { return m_paint.rcPaint; }
 
 private:
     HWND m_window;
     PAINTSTRUCT m_paint{};
-    HDC m_target;
-    HDC m_context = nullptr;
-    HPAINTBUFFER m_buffer = nullptr;
 };
 
 // Handles all messages that ask a window to paint, on the screen or into another context, by calling paint(HDC context,

@@ -166,6 +166,7 @@ bool ZriWindowBaseImpl::ensure_visible(const ItemPtr& item)
 int ZriWindowBaseImpl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update,
                                       RECT* updateRect, UINT flags)
 {
+    invalidate(); // the background does not scroll, so the pixels cannot be moved
     return ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
 }
 

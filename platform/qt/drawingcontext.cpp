@@ -4,8 +4,6 @@
 #include "platform/qt/handletable.h"
 #include "platform/qt/pixelgrid.h"
 
-#include <cstring>
-
 namespace QtLayer {
 
 namespace {
@@ -63,16 +61,7 @@ QPainter& DrawingContext::Painter()
 void DrawingContext::CopyFrom(Surface& source, const QRegion& area)
 {
     m_drawn = true;
-    m_surface->EndPainting();
-    source.EndPainting();
-    QImage& target = m_surface->image;
-    const QRect shared = target.rect() & source.image.rect();
-    for (const QRect& rect : ToPixels(area, m_surface->Scale()) & shared) {
-        const size_t left = size_t(rect.x()) * sizeof(QRgb);
-        for (int y = rect.top(); y <= rect.bottom(); ++y)
-            std::memcpy(target.scanLine(y) + left, source.image.constScanLine(y) + left,
-                        size_t(rect.width()) * sizeof(QRgb));
-    }
+    m_surface->CopyFrom(source, area);
 }
 
 void DrawingContext::SetViewportOrigin(QPoint origin)

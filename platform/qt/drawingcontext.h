@@ -42,8 +42,7 @@ public:
     // The painter takes logical coordinates and respects the clip region. The caller must restore any state that it
     // changes other than pen, brush and font. Valid until anything else draws on the surface.
     QPainter& Painter();
-    // Copies pixels unchanged to the same position. Both surfaces must have the same format and scale.
-    void CopyFrom(Surface& source, const QRegion& area);
+    void CopyFrom(Surface& source, const QRegion& area); // see Surface::CopyFrom
 
     const State& GetState() const { return m_state; }
     // For state that needs no painter update: colours, pen, brush and font.

@@ -111,6 +111,12 @@ public:
                 window->setCursor(m_cursor);
     }
 
+    bool MovePixels(HWND window, const RECT& target, int dx, int dy) override
+    {
+        const auto [surface, client] = FindWindowSurface(window);
+        return surface && surface->Move(ToQRect(target).translated(client.topLeft()), {dx, dy});
+    }
+
     void PaintDefault(HWND window) override
     {
         PAINTSTRUCT paint;

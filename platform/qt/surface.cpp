@@ -1,5 +1,6 @@
 #include "platform/qt/surface.h"
 
+#include "platform/qt/pixelgrid.h"
 #include "platform/user/geometry.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
@@ -7,6 +8,9 @@
 #include <QGuiApplication>
 
 #include <atomic>
+#include <cstdlib>
+#include <cstring>
+#include <utility>
 
 namespace QtLayer {
 
@@ -17,11 +21,20 @@ QSize AtLeastOnePixel(QSize size)
     return size.expandedTo({1, 1});
 }
 
+// The system supplies large zeroed blocks page by page, so pixels that are never painted cost neither time nor memory.
+// Returns a null image when there is not enough memory.
 QImage EmptyImage(QSize size, QImage::Format format, double scale)
 {
-    QImage image(AtLeastOnePixel(size) * scale, format);
+    const QSize pixels = AtLeastOnePixel(size) * scale;
+    auto* const bits = static_cast<uchar*>(std::calloc(size_t(pixels.width()) * size_t(pixels.height()), sizeof(QRgb)));
+    QImage image(bits, pixels.width(), pixels.height(), format, std::free, bits);
+    if (image.isNull()) {
+        std::free(bits);
+        return image;
+    }
     image.setDevicePixelRatio(scale);
-    image.fill(Qt::transparent);
+    if (!image.hasAlphaChannel())
+        image.fill(Qt::black); // such a format needs the alpha bits set
     return image;
 }
 
@@ -49,7 +62,8 @@ void FitSurface(Surface& surface, const User::Window& window)
         surface.Scale() * surface.Scale() * size.width() * size.height() * sizeof(QRgb) - double(bytes);
     if (!window.native && growth > 0 && double(WindowBytes) + growth > WindowBytesLimit)
         return;
-    surface.Resize(size);
+    const QRect shown = window.parent ? ToQRect(User::ExposedArea(*window.parent)) : ToQRect(window.rect);
+    surface.Resize(size, shown.translated(-window.rect.left, -window.rect.top));
     WindowBytes += surface.image.sizeInBytes() - bytes;
 }
 
@@ -83,17 +97,42 @@ void Surface::EndPainting()
     holder = nullptr;
 }
 
-void Surface::Resize(QSize size)
+void Surface::Resize(QSize size, const QRect& kept)
 {
     if (Area().size() == AtLeastOnePixel(size))
         return;
     EndPainting();
-    QImage larger = EmptyImage(size, image.format(), Scale());
-    QPainter copier(&larger);
-    copier.setCompositionMode(QPainter::CompositionMode_Source);
-    copier.drawImage(0, 0, image);
-    copier.end();
-    image = std::move(larger);
+    Surface former(std::exchange(image, EmptyImage(size, image.format(), Scale())));
+    CopyFrom(former, kept);
+}
+
+void Surface::CopyFrom(Surface& source, const QRegion& area)
+{
+    EndPainting();
+    source.EndPainting();
+    for (const QRect& rect : ToPixels(area, Scale()) & (image.rect() & source.image.rect())) {
+        const size_t left = size_t(rect.x()) * sizeof(QRgb);
+        for (int y = rect.top(); y <= rect.bottom(); ++y)
+            std::memcpy(image.scanLine(y) + left, source.image.constScanLine(y) + left,
+                        size_t(rect.width()) * sizeof(QRgb));
+    }
+}
+
+bool Surface::Move(const QRect& target, QPoint distance)
+{
+    const QPointF exact = QPointF(distance) * Scale();
+    const QRect to = ToPixels(target, Scale());
+    const QRect from = to.translated(-exact.toPoint());
+    if (exact != QPointF(exact.toPoint()) || !image.rect().contains(to | from))
+        return false;
+    EndPainting();
+    const auto pixelAt = [this](int x, int y) { return reinterpret_cast<QRgb*>(image.scanLine(y)) + x; };
+    for (int step = 0; step < to.height(); ++step) {
+        const int line = distance.y() > 0 ? to.height() - 1 - step : step; // a line is read before it is overwritten
+        std::memmove(pixelAt(to.x(), to.y() + line), pixelAt(from.x(), from.y() + line),
+                     size_t(to.width()) * sizeof(QRgb));
+    }
+    return true;
 }
 
 WindowSurface FindWindowSurface(HWND handle)

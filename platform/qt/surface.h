@@ -35,8 +35,13 @@ struct Surface {
     QPainter& Painter();
     // Call before the pixels are read, copied or replaced.
     void EndPainting();
-    // Keeps the content at the top left. Contexts that draw on the surface stay valid.
-    void Resize(QSize size);
+    // Keeps the content of `kept`; the rest becomes transparent. Contexts that draw on the surface stay valid.
+    void Resize(QSize size, const QRect& kept);
+    // Copies pixels unchanged to the same position. Both surfaces must have the same format and scale.
+    void CopyFrom(Surface& source, const QRegion& area);
+    // Fills `target` with the pixels from `distance` before it. Returns false, and changes nothing, when either place
+    // is not on the surface or the distance is no whole number of device pixels.
+    bool Move(const QRect& target, QPoint distance);
 
     QImage image; // never null: at least 1 x 1
     std::unique_ptr<QPainter> painter;

@@ -64,6 +64,7 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool placeNative)
 {
     const RECT oldRect = window->rect;
     const RECT oldClient = window->client;
+    const RECT oldExposed = ExposedArea(*window);
     const RECT rect = NewRect(*window, change);
     change.flags |= (SameSize(rect, oldRect) ? SWP_NOSIZE : 0) | (SamePlace(rect, oldRect) ? SWP_NOMOVE : 0);
 
@@ -85,6 +86,7 @@ void ApplyChange(const WindowPtr& window, WINDOWPOS change, bool placeNative)
         if (!(change.flags & SWP_NOREDRAW))
             InvalidateAll(*window);
     }
+    InvalidateUncovered(*window, oldExposed);
     ShowAgain(*window);
     if (placed || reordered)
         NoteChangeBelowPointer(*window);
@@ -192,6 +194,30 @@ BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint)
 {
     const UINT flags = SWP_NOZORDER | SWP_NOACTIVATE | (repaint ? 0 : SWP_NOREDRAW);
     return SetWindowPos(window, nullptr, x, y, width, height, flags);
+}
+
+HWND SetParent(HWND handle, HWND newParent)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    const WindowPtr parent = FindOwnWindow(newParent);
+    if (!window || !parent)
+        return nullptr;
+    if (!window->parent || window->destroying || parent->destroying || parent->messageOnly ||
+        parent->IsInside(*window)) {
+        FailWith(ERROR_INVALID_PARAMETER);
+        return nullptr;
+    }
+    const HWND previous = window->parent->handle;
+    if (previous == newParent)
+        return previous;
+    // Hiding releases the focus and the capture, and showing has it painted at its new place.
+    const bool wasShown = ShowWindow(handle, SW_HIDE) != FALSE;
+    if (window->ended || parent->ended)
+        return nullptr;
+    ChangeParent(*window, parent);
+    if (wasShown)
+        ShowWindow(handle, SW_SHOWNA);
+    return previous;
 }
 
 BOOL CenterWindow(HWND handle)

@@ -60,6 +60,10 @@ public:
     virtual POINT PointerPosition() = 0;
     virtual void ShowCursor(HCURSOR cursor) = 0;
 
+    // Fills `target` (client coordinates) with the window's pixels from (dx, dy) before it. Returns false, and changes
+    // nothing, when the result would differ from painting them there.
+    virtual bool MovePixels(HWND /*window*/, const RECT& /*target*/, int /*dx*/, int /*dy*/) { return false; }
+
     // Default window behaviour that draws.
     virtual void PaintDefault(HWND window) = 0; // BeginPaint, EndPaint
     virtual void EraseBackground(HWND window, HDC context, HBRUSH brush) = 0;

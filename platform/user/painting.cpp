@@ -64,13 +64,73 @@ void PaintAndShowNow(const WindowPtr& window, bool children)
         native->ShowPixelsNow();
 }
 
+bool HasValidPixels(const Window& window, const RECT& area)
+{
+    Region valid(area);
+    for (const RECT& rect : window.update.Rects())
+        valid.Subtract(rect);
+    return window.IsVisible() && !valid.IsEmpty();
+}
+
+RECT ShiftedWithin(RECT rect, int dx, int dy, const RECT& limit)
+{
+    OffsetRect(&rect, dx, dy);
+    RECT inside{};
+    IntersectRect(&inside, &rect, &limit);
+    return inside;
+}
+
+// The client area's corner in the parent's client area.
+POINT ClientOffset(const Window& window)
+{
+    return {window.rect.left + window.client.left, window.rect.top + window.client.top};
+}
+
+// At a fractional scale, rounding may show a part of a child's next pixel in an area of its parent.
+RECT ReachInChildren(RECT area)
+{
+    if (!IsRectEmpty(&area))
+        InflateRect(&area, 1, 1);
+    return area;
+}
+
+void InvalidateWithChildren(Window& window, const RECT& area)
+{
+    Invalidate(window, area, true);
+    const RECT reach = ReachInChildren(area);
+    for (const WindowPtr& child : ChildrenOf(window)) {
+        RECT shared;
+        if (!child->IsShown() || !IntersectRect(&shared, &reach, &child->rect))
+            continue;
+        const POINT offset = ClientOffset(*child);
+        OffsetRect(&shared, -offset.x, -offset.y);
+        InvalidateWithChildren(*child, shared);
+    }
+}
+
 } // namespace
+
+RECT ExposedArea(const Window& window)
+{
+    if (!window.parent)
+        return window.ClientSize();
+    const POINT offset = ClientOffset(window);
+    return ShiftedWithin(ReachInChildren(ExposedArea(*window.parent)), -offset.x, -offset.y, window.ClientSize());
+}
+
+void InvalidateUncovered(Window& window, const RECT& exposedBefore)
+{
+    Region uncovered(ExposedArea(window));
+    uncovered.Subtract(exposedBefore);
+    for (const RECT& rect : uncovered.Rects())
+        InvalidateWithChildren(window, rect);
+}
 
 void Invalidate(Window& window, const RECT& rect, bool erase)
 {
-    const RECT client = window.ClientSize();
+    const RECT exposed = ExposedArea(window);
     RECT inside;
-    if (!IntersectRect(&inside, &rect, &client) || !window.IsVisible())
+    if (!IntersectRect(&inside, &rect, &exposed) || !window.IsVisible())
         return;
     window.update.Add(inside);
     window.eraseDue |= erase;
@@ -93,10 +153,29 @@ void InvalidateTree(const WindowPtr& window)
         InvalidateTree(child);
 }
 
+void ScrollPixels(Window& window, const RECT& area, int dx, int dy, bool erase)
+{
+    const RECT source = ShiftedWithin(area, 0, 0, ExposedArea(window));
+    const RECT target = ShiftedWithin(source, dx, dy, source);
+    WindowHost* const host = CurrentHost();
+    Region due(source);
+    if (host && !IsRectEmpty(&target) && HasValidPixels(window, source) &&
+        host->MovePixels(window.handle, target, dx, dy)) {
+        window.pixelsMoved = true;
+        due.Subtract(target);
+        for (const RECT& stale : window.update.Rects())
+            due.Add(ShiftedWithin(stale, dx, dy, target));
+    }
+    for (const RECT& rect : due.Rects())
+        Invalidate(window, rect, erase);
+}
+
 WindowUpdate TakeUpdate(const WindowPtr& window)
 {
     PaintFrame(window);
-    window->update.Intersect(window->ClientSize());
+    if (std::exchange(window->pixelsMoved, false))
+        ShowAgain(*window, window->client);
+    window->update.Intersect(ExposedArea(*window));
     return {std::exchange(window->update, {}), std::exchange(window->eraseDue, false)};
 }
 

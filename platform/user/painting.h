@@ -8,10 +8,19 @@
 
 namespace User {
 
+// Returns the part of the client area that the client areas of the window's ancestors do not cut off. Only that part is
+// painted and has valid pixels.
+RECT ExposedArea(const Window& window);
+// Called after a move or resize, with the ExposedArea from before it. Invalidates what has come into view, also in the
+// window's descendants.
+void InvalidateUncovered(Window& window, const RECT& exposedBefore);
+
 // Ignored for hidden windows, which are painted completely when shown. The rectangle is in client coordinates.
 void Invalidate(Window& window, const RECT& rect, bool erase);
 void InvalidateAll(Window& window);           // including its frame
 void InvalidateTree(const WindowPtr& window); // including its frame and descendants
+// Shifts what is painted in a part of the client area, and invalidates all of the part that is left without pixels.
+void ScrollPixels(Window& window, const RECT& area, int dx, int dy, bool erase);
 
 // Begins painting: sends WM_NCPAINT if it is due, and validates the window.
 struct WindowUpdate {

@@ -83,6 +83,7 @@ int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT*,
     if (!window)
         return 0;
     const RECT area = scroll ? *scroll : window->ClientSize();
+    ScrollPixels(*window, area, dx, dy, flags & SW_ERASE);
     if (flags & SW_SCROLLCHILDREN)
         for (const WindowPtr& child : ChildrenOf(*window)) {
             RECT common;
@@ -90,7 +91,6 @@ int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT*,
                 SetWindowPos(child->handle, nullptr, child->rect.left + dx, child->rect.top + dy, 0, 0,
                              SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
         }
-    InvalidateRect(handle, &area, flags & SW_ERASE);
     if (updateRect)
         *updateRect = area;
     constexpr int simpleRegion = 2;

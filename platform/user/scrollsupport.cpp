@@ -19,14 +19,15 @@ void ScrollSupport::SetScrollOffset(int x, int y, BOOL redraw)
     m_axes[SB_VERT].offset = std::clamp(y, 0, m_axes[SB_VERT].Last());
     const int dx = before.x - m_axes[SB_HORZ].offset;
     const int dy = before.y - m_axes[SB_VERT].offset;
+    // The pixels move first: a bar may cause the window to be painted, and that uses the new offset.
+    if (dx || dy)
+        ScrollWindowEx(dx, dy, nullptr, nullptr, nullptr, nullptr,
+                       SW_SCROLLCHILDREN | (redraw ? SW_INVALIDATE | SW_ERASE : 0));
     for (const int bar : {SB_HORZ, SB_VERT}) {
         SCROLLINFO info = InfoFor(SIF_POS);
         info.nPos = m_axes[bar].offset;
         SetScrollInfo(bar, &info, redraw);
     }
-    if (dx || dy)
-        ScrollWindowEx(dx, dy, nullptr, nullptr, nullptr, nullptr,
-                       SW_SCROLLCHILDREN | (redraw ? SW_INVALIDATE | SW_ERASE : 0));
 }
 
 void ScrollSupport::SetAxisOffset(int bar, int offset, BOOL redraw)

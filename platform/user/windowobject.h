@@ -61,6 +61,7 @@ struct Window {
     RECT client{}; // relative to the window's top left corner
 
     Region update;                                     // the update region, in client coordinates
+    bool pixelsMoved = false;                          // scrolled; the screen follows with the next painting
     bool eraseDue = false;                             // the background needs erasing
     bool frameDue = false;                             // WM_NCPAINT is due
     std::chrono::steady_clock::time_point nextPaint{}; // limits constant repainting to 60 Hz

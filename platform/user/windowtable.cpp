@@ -110,6 +110,14 @@ void RemoveWindow(Window& window)
     Table().windows.erase(uint32_t(reinterpret_cast<uintptr_t>(window.handle)));
 }
 
+void ChangeParent(Window& child, WindowPtr parent)
+{
+    const auto lock = LockWindows();
+    std::erase(SiblingsOf(child), &child);
+    child.parent.swap(parent); // the former parent is released after the lock
+    SiblingsOf(child).insert(SiblingsOf(child).begin(), &child);
+}
+
 void AbandonWindows(MessageQueue& queue)
 {
     std::vector<WindowPtr> abandoned;

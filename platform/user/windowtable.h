@@ -19,6 +19,7 @@ WindowPtr FindOwnWindow(HWND handle);
 
 void EnterWindow(const WindowPtr& window); // assigns its handle and z-order; see CreateWindowExW
 void RemoveWindow(Window& window);
+void ChangeParent(Window& child, WindowPtr parent); // it becomes the topmost child
 // Removes the windows of an exiting thread without sending messages.
 void AbandonWindows(MessageQueue& queue);
 

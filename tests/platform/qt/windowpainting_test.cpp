@@ -96,6 +96,60 @@ TEST_F(WindowPainting, TheBackgroundComesFirstWhenItIsAskedFor)
     EXPECT_EQ(canvas.Pixel(20, 15), Red);
 }
 
+TEST_F(WindowPainting, ScrollingMovesThePixelsAndWhatIsInvalid)
+{
+    const HDC client = GetDC(window);
+    Fill(client, {20, 20, 22, 22}, Blue);
+    ReleaseDC(window, client);
+    color = Red;
+    ScrollWindowEx(window, 0, 5, nullptr, nullptr, nullptr, nullptr, SW_INVALIDATE);
+    UpdateWindow(window);
+    EXPECT_EQ(Text(last.rcPaint), "0,0,50,5");
+
+    const RECT stale{30, 10, 32, 12};
+    InvalidateRect(window, &stale, FALSE);
+    ScrollWindowEx(window, -10, -2, nullptr, nullptr, nullptr, nullptr, SW_INVALIDATE);
+    UpdateWindow(window);
+    Look();
+    const auto inClient = [this](int x, int y) { return canvas.Pixel(10 + x, 5 + y); };
+    EXPECT_EQ(inClient(10, 23), Blue);
+    EXPECT_EQ(inClient(20, 20), White);
+    EXPECT_EQ(inClient(20, 8), Red) << "the invalid part";
+    EXPECT_EQ(inClient(40, 20), Red) << "uncovered";
+}
+
+TEST_F(WindowPainting, PaintsClippedChildrenOnlyAsTheyComeIntoView)
+{
+    const auto createChild = [](HWND parent, int size) {
+        return CreateWindowExW(0, L"WindowPaintingTest", nullptr, WS_CHILD | WS_VISIBLE, 0, 0, size, size, parent,
+                               nullptr, nullptr, nullptr);
+    };
+    const HWND child = createChild(window, 1000);
+    const HWND grandchild = createChild(child, 500);
+    SetWindowLongPtrW(window, GWLP_USERDATA, 0);
+    SetWindowLongPtrW(grandchild, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
+    const auto painted = [&] {
+        clip = {};
+        RedrawWindow(window, nullptr, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);
+        return Text(clip);
+    };
+    EXPECT_EQ(painted(), "0,0,32,27") << "each parent allows a pixel for rounding";
+    MoveWindow(window, 0, 0, 80, 40, TRUE);
+    EXPECT_EQ(painted(), "28,0,52,27");
+    MoveWindow(child, 0, -20, 1000, 1000, TRUE);
+    EXPECT_EQ(painted(), "0,25,52,47");
+
+    MoveWindow(child, 100, 0, 1000, 1000, TRUE);
+    InvalidateRect(grandchild, nullptr, TRUE);
+    EXPECT_EQ(painted(), "0,0,0,0");
+    MoveWindow(child, 0, 0, 1000, 1000, TRUE);
+    EXPECT_EQ(painted(), "0,0,52,27");
+
+    EXPECT_EQ(SetParent(child, grandchild), nullptr) << "a window cannot lie inside itself";
+    EXPECT_EQ(SetParent(grandchild, window), child);
+    EXPECT_EQ(painted(), "0,0,61,31");
+}
+
 TEST_F(WindowPainting, GivesChildWindowsOnlySoMuchMemory)
 {
     const auto createHuge = [&] {
