@@ -113,7 +113,7 @@ constexpr int WBF_ISWHITE = 0x10;
 constexpr int WBF_BREAKLINE = 0x20;
 constexpr int WBF_BREAKAFTER = 0x40;
 
-// lParam: EDITWORDBREAKPROC. Used by the keys that move and delete by words; lines wrap by the rules of Unicode.
+// lParam: EDITWORDBREAKPROC. Decides where lines wrap, and what the word keys and a double click take for a word.
 constexpr UINT EM_SETWORDBREAKPROC = 0x00D0;
 constexpr UINT EM_CANPASTE = WM_USER + 50;
 constexpr UINT EM_EXGETSEL = WM_USER + 52; // lParam: CHARRANGE*
@@ -163,7 +163,7 @@ struct ENLINK {
 // --- "SysDateTimePick32"
 
 constexpr DWORD DTS_SHORTDATEFORMAT = 0x00;
-constexpr DWORD DTS_UPDOWN = 0x01;
+constexpr DWORD DTS_UPDOWN = 0x01;   // step buttons in place of the drop-down calendar
 constexpr DWORD DTS_SHOWNONE = 0x02; // adds a check box; unchecked means no date
 constexpr DWORD DTS_LONGDATEFORMAT = 0x04;
 constexpr DWORD DTS_TIMEFORMAT = 0x09;
@@ -180,6 +180,7 @@ constexpr UINT DTM_GETSYSTEMTIME = 0x1001; // lParam: SYSTEMTIME*; returns GDT_*
 constexpr UINT DTM_SETSYSTEMTIME = 0x1002; // wParam: GDT_*
 constexpr UINT DTM_SETRANGE = 0x1004;      // wParam: GDTR_*, lParam: SYSTEMTIME[2]; an omitted limit is unchanged
 constexpr UINT DTM_SETFORMATW = 0x1032;    // yyyy, MM, dd, HH, mm, ss, tt and the like, 'quoted text'; null: default
+constexpr UINT DTM_GETMONTHCAL = 0x1008;   // returns the window of the drop-down calendar while that is open
 
 constexpr int DTN_DATETIMECHANGE = -759; // the user changed the value
 struct NMDATETIMECHANGE {

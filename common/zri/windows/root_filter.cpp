@@ -120,7 +120,7 @@ BOOL ZriRootWindowBaseImpl::PreTranslateMessage(MSG* message)
 
     const bool keyIsTaken = focused_window_takes_key(*message);
     const ItemPtr popup = shown_popup(*this);
-    if (popup && is_escape(*message)) {
+    if (popup && is_escape(*message) && !keyIsTaken) {
         ask_to_close(popup);
         return TRUE;
     }

@@ -33,9 +33,6 @@ Kind KindOf(QChar letter, int length)
     }
 }
 
-constexpr int FirstYear = 1601;
-constexpr int LastYear = 9999;
-
 struct Limits {
     int first;
     int last;
@@ -49,7 +46,7 @@ Limits LimitsOf(Kind kind, const QDate& date)
     case Kind::Month:
         return {1, 12};
     case Kind::Year:
-        return {FirstYear, LastYear};
+        return {DatePicture::FirstYear, DatePicture::LastYear};
     case Kind::Hour:
         return {0, 23};
     default:

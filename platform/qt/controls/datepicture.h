@@ -13,6 +13,9 @@ namespace QtLayer {
 
 class DatePicture {
 public:
+    static constexpr int FirstYear = 1601;
+    static constexpr int LastYear = 9999;
+
     explicit DatePicture(const QString& picture);
 
     enum class Kind { Text, Weekday, Day, Month, Year, Hour, Minute, Second, HalfDay };

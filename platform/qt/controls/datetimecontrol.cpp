@@ -1,7 +1,8 @@
-// "SysDateTimePick32": a date or a time that is changed field by field, with the arrow keys, digits, the wheel or the
-// two buttons at its end.
+// "SysDateTimePick32": a date or a time that is changed field by field, with the arrow keys, digits or the wheel. The
+// button at its end, F4 and Alt+Down open a calendar; with DTS_UPDOWN there are two step buttons instead.
 
 #include "platform/messages.h"
+#include "platform/qt/controls/calendar.h"
 #include "platform/qt/controls/datepicture.h"
 #include "platform/qt/controls/systemcontrol.h"
 #include "platform/qt/pixelgrid.h"
@@ -18,16 +19,6 @@ namespace {
 constexpr int Padding = 6;
 constexpr int CheckBoxSize = 13;
 constexpr int ButtonWidth = 20;
-
-// A tick or an arrowhead.
-void DrawMark(QPainter& painter, const QPolygonF& points, const QColor& color)
-{
-    painter.save();
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(color, 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    painter.drawPolyline(points);
-    painter.restore();
-}
 
 SYSTEMTIME ToSystemTime(const QDateTime& value)
 {
@@ -82,6 +73,7 @@ private:
 
     LRESULT SetTime(WPARAM kind, const SYSTEMTIME* time);
     void SetRange(WPARAM sides, const SYSTEMTIME* limits);
+    QDateTime Limited(QDateTime value) const;
     bool IsInRange(const QDateTime& value) const;
 
     void PublishText();
@@ -94,6 +86,10 @@ private:
     void StepField(int step);
     const DatePicture::Part* Field() const;
 
+    void OpenCalendar();
+    void CloseCalendar();
+    bool OfferToCalendar(UINT message, WPARAM wParam, LPARAM lParam);
+
     DatePicture m_picture;
     QDateTime m_value;
     QDateTime m_first; // invalid: no limit
@@ -103,11 +99,20 @@ private:
     int m_typed = 0;    // the digits typed so far
     int m_digits = 0;
     bool m_focused = false;
+    std::shared_ptr<Calendar> m_calendar; // while it is open
 };
 
 LRESULT DateTimeControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (m_calendar && OfferToCalendar(message, wParam, lParam))
+        return 0;
+    if (!(Style() & DTS_UPDOWN) && Calendar::IsToggleKey(message, wParam)) {
+        OpenCalendar();
+        return 0;
+    }
     switch (message) {
+    case DTM_GETMONTHCAL:
+        return reinterpret_cast<LRESULT>(m_calendar ? m_calendar->Window() : nullptr);
     case DTM_GETSYSTEMTIME:
         if (!m_ticked)
             return GDT_NONE;
@@ -187,11 +192,15 @@ void DateTimeControl::SetRange(WPARAM sides, const SYSTEMTIME* limits)
         m_first = FromSystemTime(limits[0]);
     if (sides & GDTR_MAX)
         m_last = FromSystemTime(limits[1]);
-    if (m_first.isValid() && m_value < m_first)
-        m_value = m_first;
-    if (m_last.isValid() && m_value > m_last)
-        m_value = m_last;
+    m_value = Limited(m_value);
     PublishText();
+}
+
+QDateTime DateTimeControl::Limited(QDateTime value) const
+{
+    if (m_first.isValid())
+        value = std::max(value, m_first);
+    return m_last.isValid() ? std::min(value, m_last) : value;
 }
 
 bool DateTimeControl::IsInRange(const QDateTime& value) const
@@ -243,7 +252,7 @@ void DateTimeControl::MoveField(int direction)
 void DateTimeControl::StepField(int step)
 {
     m_digits = 0;
-    if (Field() && m_ticked)
+    if (Field() && m_ticked && step != 0)
         ChangeByUser(DatePicture::Step(*Field(), m_value, step));
 }
 
@@ -289,6 +298,39 @@ void DateTimeControl::TypeDigit(int digit)
         MoveField(1);
 }
 
+void DateTimeControl::OpenCalendar()
+{
+    const Calendar::Dates dates{m_value.date(),
+                                m_first.isValid() ? m_first.date() : QDate(DatePicture::FirstYear, 1, 1),
+                                m_last.isValid() ? m_last.date() : QDate(DatePicture::LastYear, 12, 31)};
+    m_calendar = Calendar::Open(Window(), dates, Style() & DTS_RIGHTALIGN);
+    if (m_calendar)
+        SetCapture(Window());
+    Repaint();
+}
+
+void DateTimeControl::CloseCalendar()
+{
+    DestroyWindow(std::exchange(m_calendar, nullptr)->Window());
+    if (GetCapture() == Window())
+        ReleaseCapture();
+    Repaint();
+}
+
+// Returns whether the open calendar has consumed the message.
+bool DateTimeControl::OfferToCalendar(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const Calendar::Outcome outcome = m_calendar->HandleInput(Window(), message, wParam, lParam);
+    const QDateTime marked(m_calendar->Marked(), m_value.time(), Qt::UTC);
+    const bool interrupted =
+        message == WM_CAPTURECHANGED || message == WM_KILLFOCUS || message == WM_DESTROY || message == DTM_SETRANGE;
+    if (interrupted || outcome == Calendar::Outcome::Cancelled || outcome == Calendar::Outcome::Chosen)
+        CloseCalendar();
+    if (outcome == Calendar::Outcome::Chosen)
+        ChangeByUser(Limited(marked)); // a limit on that date may exclude the time of day
+    return outcome != Calendar::Outcome::Ignored;
+}
+
 QRect DateTimeControl::CheckBox() const
 {
     const QRect client = ClientArea();
@@ -324,7 +366,10 @@ void DateTimeControl::HandleClick(QPoint point)
     }
     const QRect buttons = Buttons();
     if (buttons.contains(point)) {
-        StepField(point.y() <= buttons.center().y() ? 1 : -1);
+        if (Style() & DTS_UPDOWN)
+            StepField(point.y() <= buttons.center().y() ? 1 : -1);
+        else
+            OpenCalendar();
         return;
     }
     for (const PartPlace& place : PlaceParts()) {
@@ -350,8 +395,10 @@ void DateTimeControl::Paint(HDC context)
         if (m_ticked)
             DrawMark(painter, QPolygonF{{3, 6.5}, {5.5, 9}, {10, 4}}.translated(box.topLeft()), textColor);
     }
+    PaintButtons(painter, Buttons());
+    painter.setClipRect(ClientArea().adjusted(1, 1, -ButtonWidth, -1), Qt::IntersectClip);
     for (const PartPlace& place : PlaceParts()) {
-        const bool chosen = m_focused && m_ticked && Field() && place.index == m_field;
+        const bool chosen = m_focused && !m_calendar && m_ticked && Field() && place.index == m_field;
         if (chosen)
             painter.fillRect(place.area, ToQColor(GetSysColor(COLOR_HIGHLIGHT)));
         painter.setPen(!m_ticked ? ToQColor(GetSysColor(COLOR_GRAYTEXT))
@@ -360,17 +407,21 @@ void DateTimeControl::Paint(HDC context)
         DrawLine(painter, *Font(), place.area.topLeft(),
                  MeasureLine(Font()->GetFace(), DatePicture::Show(m_picture.Parts()[place.index], m_value)));
     }
-    PaintButtons(painter, Buttons());
     painter.restore();
 }
 
 void DateTimeControl::PaintButtons(QPainter& painter, const QRect& area) const
 {
-    const double x = area.x() + area.width() / 2.0;
-    for (const int direction : {-1, 1}) {
-        const double y = area.y() + area.height() / 2.0 + direction * area.height() / 5.0;
-        DrawMark(painter, QPolygonF{{x - 4, y - direction * 2}, {x, y + direction * 2}, {x + 4, y - direction * 2}},
+    const auto drawArrow = [&](double direction, double shift) {
+        const QPolygonF head{{-4, -2 * direction}, {0, 2 * direction}, {4, -2 * direction}};
+        DrawMark(painter, head.translated(QRectF(area).center() + QPointF(0, direction * shift)),
                  ToQColor(GetSysColor(COLOR_GRAYTEXT)));
+    };
+    if (Style() & DTS_UPDOWN) {
+        drawArrow(-1, area.height() / 5.0);
+        drawArrow(1, area.height() / 5.0);
+    } else {
+        drawArrow(m_calendar ? -1 : 1, 0);
     }
 }
 

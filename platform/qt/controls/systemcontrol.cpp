@@ -2,7 +2,46 @@
 
 #include "platform/messages.h"
 
+#include <algorithm>
+
 namespace QtLayer {
+
+namespace {
+
+QRect WorkArea(QPoint point)
+{
+    MONITORINFO monitor{};
+    monitor.cbSize = sizeof monitor;
+    GetMonitorInfoW(MonitorFromPoint({point.x(), point.y()}, MONITOR_DEFAULTTONEAREST), &monitor);
+    return ToQRect(monitor.rcWork);
+}
+
+} // namespace
+
+QPoint PlaceBeside(const QRect& area, QSize size)
+{
+    const QRect screen = WorkArea(area.center());
+    const int below = area.bottom() + 1;
+    const bool fits = below + size.height() <= screen.bottom() + 1;
+    const int rightmost = std::max(screen.right() + 1 - size.width(), screen.left());
+    return {std::clamp(area.left(), screen.left(), rightmost), fits ? below : area.top() - size.height()};
+}
+
+std::shared_ptr<const FontObject> BoldFont(const FontObject& font)
+{
+    LOGFONTW description = font.Description();
+    description.lfWeight = FW_SEMIBOLD;
+    return std::make_shared<FontObject>(description);
+}
+
+void DrawMark(QPainter& painter, const QPolygonF& points, const QColor& color)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(QPen(color, 1.5, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.drawPolyline(points);
+    painter.restore();
+}
 
 LRESULT SystemControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
 {

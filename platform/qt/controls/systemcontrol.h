@@ -11,6 +11,11 @@
 
 namespace QtLayer {
 
+// Returns the corner for a popup below `area`, or above it where the screen ends. All in screen coordinates.
+QPoint PlaceBeside(const QRect& area, QSize size);
+std::shared_ptr<const FontObject> BoldFont(const FontObject& font);
+void DrawMark(QPainter& painter, const QPolygonF& points, const QColor& color); // a tick or an arrowhead
+
 class SystemControl {
 public:
     explicit SystemControl(HWND window) : m_window(window) {}

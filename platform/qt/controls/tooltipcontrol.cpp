@@ -22,33 +22,9 @@ constexpr int IconSize = 16;
 constexpr int PointerHeight = 20; // the pointer must not cover the text
 constexpr int BalloonWidth = 320;
 
-std::shared_ptr<const FontObject> BoldFont(const FontObject& font)
-{
-    LOGFONTW description = font.Description();
-    description.lfWeight = FW_SEMIBOLD;
-    return std::make_shared<FontObject>(description);
-}
-
 TextBlock LayOutWords(const FontObject& font, const std::wstring& text, int width)
 {
     return LayOutText(font.GetFace(), QString::fromStdWString(text), {width, 0}, DT_WORDBREAK);
-}
-
-QRect WorkArea(QPoint point)
-{
-    MONITORINFO monitor{};
-    monitor.cbSize = sizeof monitor;
-    GetMonitorInfoW(MonitorFromPoint({point.x(), point.y()}, MONITOR_DEFAULTTONEAREST), &monitor);
-    return ToQRect(monitor.rcWork);
-}
-
-QPoint PlaceBeside(const QRect& area, QSize size)
-{
-    const QRect screen = WorkArea(area.center());
-    const int below = area.bottom() + 1;
-    const bool fits = below + size.height() <= screen.bottom() + 1;
-    const int rightmost = std::max(screen.right() + 1 - size.width(), screen.left());
-    return {std::clamp(area.left(), screen.left(), rightmost), fits ? below : area.top() - size.height()};
 }
 
 void DrawLines(QPainter& painter, const FontObject& font, QPoint corner, const TextBlock& block)

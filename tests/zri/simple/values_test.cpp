@@ -235,6 +235,7 @@ protected:
         node.SetLongLongAttribute(attribute, time);
         Call(L"SetNodeValue", node);
     }
+    HWND CalendarWindow() const { return reinterpret_cast<HWND>(SendMessageW(It().get_hwnd(), DTM_GETMONTHCAL, 0, 0)); }
 };
 
 TEST_F(DatePicker, ReportsWhatTheUserChoosesWithinItsRange)
@@ -252,6 +253,85 @@ TEST_F(DatePicker, ReportsWhatTheUserChoosesWithinItsRange)
     ASSERT_EQ(nodes.count, 1);
     EXPECT_EQ(nodes.values[0].GetType(), L"datetime");
     EXPECT_EQ(nodes.values[0].GetULongLongAttribute(L"value"), uint64_t(Year2000 + Day));
+}
+
+TEST_F(DatePicker, ChoosesADateInItsCalendarByKeys)
+{
+    Load(R"(<layout><it active="1" control.type="datetime_picker" rect="10,10,200,26">
+                <control.props format="dd.MM.yyyy"/></it><accept rect="300,10,50,20" key="13"/></layout>)");
+    SignalSpy<std::wstring> texts(&It(), L"string_value_changed");
+    SignalSpy<> defaultClicks(Item(L"accept").get(), L"onclick");
+    Set(L"value", Year2000);
+    Set(L"min_date_time_value", Year2000 - Day);
+    Press("Tab");
+    const struct {
+        std::vector<std::string> keys;
+        std::wstring date;
+    } cases[] = {
+        {{"F4", "Right", "Down", "Return"}, L"09.01.2000"},
+        {{"Alt+Down", "PgDown", "End", "Space"}, L"29.02.2000"},
+        {{"F4", "Home", "Esc"}, L"29.02.2000"},
+        {{"F4", "Ctrl+PgDown", "Return"}, L"28.02.2001"},
+        {{"F4", "Ctrl+PgUp", "Ctrl+PgUp", "Up", "Return"}, L"31.12.1999"},
+    };
+    for (const auto& [keys, date] : cases) {
+        for (const std::string& key : keys)
+            Press(key);
+        EXPECT_EQ(It().GetStringValue(), date);
+        EXPECT_FALSE(CalendarWindow());
+    }
+    EXPECT_EQ(texts.count, 4);
+    EXPECT_EQ(defaultClicks.count, 0);
+}
+
+TEST_F(DatePicker, ChoosesADateInItsCalendarByMouse)
+{
+    constexpr POINT opener{200, 23};
+    const auto cell = [&](LONG row, LONG column) {
+        return FromClient(CalendarWindow(), {24 + 36 * column, 20 + 28 * row});
+    };
+    LoadControl("datetime_picker", "rect='10,10,200,26'", "format='MM.yyyy HH:mm' style_flags='DTS_SHOWNONE'");
+    Set(L"value", Year2000 + Day / 2);
+    Set(L"max_date_time_value", Year2000 + 45 * Day);
+    Set(L"value", 0);
+    Click(opener);
+    Click(cell(0, 5)); // the next month
+    Click(cell(6, 3)); // beyond the range
+    ASSERT_TRUE(CalendarWindow());
+    EXPECT_FALSE(It().GetNodeValue());
+    Click(cell(3, 3));
+    EXPECT_EQ(It().GetStringValue(), L"02.2000 12:00");
+    EXPECT_TRUE(It().GetNodeValue());
+
+    const std::function<void()> closers[] = {[&] { Click(opener); },
+                                             [&] {
+                                                 Click(POINT{390, 10});
+                                             },
+                                             [&] { SetFocus(Root().get_hwnd()); }, [&] { Close(); }};
+    for (const auto& close : closers) {
+        Click(opener);
+        const HWND calendar = CalendarWindow();
+        EXPECT_TRUE(IsWindowVisible(calendar));
+        close();
+        EXPECT_FALSE(IsWindow(calendar));
+        EXPECT_EQ(GetCapture(), nullptr);
+    }
+}
+
+TEST_F(DatePicker, EscapeClosesItsCalendarBeforeItsDialog)
+{
+    Load(R"(<layout><open size="50,20"><onclick action="show_dialog">
+                <params t="item" control.type="zri_modal_dialog" size="300,100">
+                    <it active="1" control.type="datetime_picker" rect="10,10,200,26"/>
+                </params></onclick></open></layout>)");
+    Click(L"open");
+    Click(POINT{Place(L"it").right - 10, Middle(L"it").y});
+    ASSERT_TRUE(CalendarWindow());
+    Press("Esc");
+    ASSERT_TRUE(IsWindowVisible(Root().get_popup_hwnd()));
+    EXPECT_FALSE(CalendarWindow());
+    Press("Esc");
+    EXPECT_FALSE(IsWindowVisible(Root().get_popup_hwnd()));
 }
 
 TEST_F(DatePicker, MayHaveNoDate)
