@@ -160,6 +160,10 @@ public:
     void init_item(const ItemPtr& item);
     // Initialises the control that the item hosts. Returns false without one, on failure and when it was initialised.
     static bool init_item_window(const ItemPtr& item, HWND parent, const DelegatePtr& delegate);
+    // Takes over the windows and controls of an initialised item that comes from another window.
+    void adopt_item(const ItemPtr& item);
+    // Called for a windowless control whose item is adopted.
+    virtual void move_to_window(HWND window, const DelegatePtr& delegate);
 
     // With `resize` the item takes the size of its text, whatever its layout says. `window` measures the text.
     void set_item_text(const ItemPtr& item, const std::wstring& text, bool resize = false, HWND window = nullptr);

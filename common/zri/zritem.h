@@ -75,6 +75,7 @@ struct ZRItem {
 
     void set_raw_state(uint8_t bits, bool on); // changes neither the look nor any window
     void set_visible(bool on);                 // also shows or hides the windows of the whole subtree
+    void hide_windows() const;                 // those of the subtree, until the next set_visible
 
     // Geometry, in both property sets. With `sync` the window, the control or the children follow (sync_window).
     void set_rect(const RECT& rect, bool sync);

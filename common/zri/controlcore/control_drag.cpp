@@ -36,6 +36,7 @@ void put_back(const ZriDragInfo& drag)
 {
     if (!drag.list || !drag.list->insert(drag.item, drag.index))
         return;
+    drag.item->set_visible(drag.item->is_visible()); // shows its windows again
     if (const ControlPtr source = drag.source_control.lock()) {
         source->update_scrollbars();
         source->invalidate();
@@ -87,6 +88,8 @@ int ZriControlBase::on_drag_begin(ZriDragInfo& drag)
     } else if ((kinds & DragDrop::move) && drag.list) {
         const ControlPtr owner = get_items_ptr()->find_enclosing_control(drag.item);
         drag.taken_out = SUCCEEDED(drag.list->remove(drag.item));
+        if (drag.taken_out)
+            drag.item->hide_windows();
         (owner ? *owner : *this).update_scrollbars();
     }
     invalidate();
@@ -112,6 +115,8 @@ int ZriControlBase::on_drop(const ZriDragInfo& drag)
         return 0;
     const bool dropped = on_drag_over(drag) && put_dragged_item(*this, drag);
     if (dropped) {
+        if (drag.taken_out)
+            adopt_item(drag.item);
         const POINT offset = get_scroll_offset();
         drag.item->move_to(drag.rect.left + offset.x, drag.rect.top + offset.y, true);
     }

@@ -9,6 +9,27 @@
 
 namespace ZRILibrary {
 
+namespace {
+
+// A path reaches into hosted windows, which paint their items themselves.
+void invalidate_window_around(const ZriControlBase& control, const ItemPtr& item)
+{
+    if (const ItemPtr host = control.get_items_ptr()->find_ancestor(item, &ZRItem::has_window))
+        InvalidateRect(host->hwnd, nullptr, TRUE);
+}
+
+void move_item_to_window(const ZRItem& item, HWND window, const DelegatePtr& delegate)
+{
+    if (item.has_window())
+        SetParent(item.hwnd, window);
+    else if (const ControlPtr control = item.window_control)
+        control->move_to_window(window, delegate);
+    else
+        for_each_child(item, [&](const ItemPtr& child) { move_item_to_window(*child, window, delegate); });
+}
+
+} // namespace
+
 void ZriControlBase::set_items(ItemListPtr items)
 {
     m_items = items ? std::move(items) : ZRItemList::make_shared();
@@ -71,6 +92,21 @@ bool ZriControlBase::init_item_window(const ItemPtr& item, HWND parent, const De
     if (control->is_window())
         item->hwnd = control->get_hwnd();
     return initialized;
+}
+
+void ZriControlBase::adopt_item(const ItemPtr& item)
+{
+    move_item_to_window(*item, get_hwnd(), get_delegate());
+    item->set_visible(item->is_visible()); // a drag has hidden its windows
+}
+
+void ZriControlBase::move_to_window(HWND window, const DelegatePtr& delegate)
+{
+    set_hwnd(window);
+    set_delegate(delegate);
+    for (const ItemListPtr& list : {get_items(), get_scrollbar_layer()})
+        if (list)
+            list->for_each([&](const ItemPtr& item) { move_item_to_window(*item, window, delegate); });
 }
 
 HWND ZriControlBase::get_measuring_window() const
@@ -144,6 +180,7 @@ void ZriControlBase::set_item_checked(const ItemPtr& item, bool checked, bool an
     const ControlPtr self = weak_from_this().lock();
     set_item_pressed(get_items().get(), item, checked, animated, this);
     invalidate();
+    invalidate_window_around(*this, item);
 }
 
 void ZriControlBase::add_sub_item(const ItemPtr& item)
@@ -158,7 +195,6 @@ void ZriControlBase::clear_sub_items()
     get_items()->clear();
     layout_items();
     invalidate();
-    invalidate_window_around(*this, item);
 }
 
 } // namespace ZRILibrary

@@ -41,6 +41,16 @@ bool CMovie::on_init()
     return ZriControl::on_init();
 }
 
+// A timer and its identifier belong to one window.
+void CMovie::move_to_window(HWND window, const DelegatePtr& delegate)
+{
+    const bool wasRunning = KillFrameTimer();
+    ZriControl::move_to_window(window, delegate);
+    m_timerId = take_timer_id();
+    if (wasRunning)
+        SetFrameTimer(first_frame_delay);
+}
+
 BOOL CMovie::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD map)
 {
     if (map)

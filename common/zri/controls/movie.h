@@ -16,6 +16,7 @@ public:
 
     ControlPtr clone() override { return clone_as<CMovie>(); }
     bool on_init() override;
+    void move_to_window(HWND window, const DelegatePtr& delegate) override;
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                               DWORD map = 0) override;
 

@@ -85,6 +85,7 @@ void CZriTileBoardControl::read_configuration(const HVNodePtr& config)
     read_color(config, L"grid_color", m_gridColor);
     read_color(config, L"back_color", m_backColor);
     m_tilePlaces = config.GetChild(L"tiles");
+    arrange_tiles();
 }
 
 // --- Cells and tiles
@@ -254,7 +255,9 @@ void CZriTileBoardControl::add_dropped_tile(const ZriDragInfo& drag)
     const ItemPtr& tile = drag.item;
     const RECT cells = cells_under(drag.rect);
     tile->drag_drop &= uint8_t(~DragDrop::copy);
-    if (!drag.taken_out)
+    if (drag.taken_out)
+        adopt_item(tile);
+    else
         init_item(tile); // a copy, or the item of a file
     tile->move_to(drag.rect.left + get_scroll_offset().x, drag.rect.top + get_scroll_offset().y, true);
 

@@ -58,6 +58,11 @@ void ZRItem::set_visible(bool on)
     show_windows(*this, true);
 }
 
+void ZRItem::hide_windows() const
+{
+    show_windows(*this, false);
+}
+
 void ZRItem::sync_window()
 {
     if (has_window())

@@ -179,6 +179,33 @@ TEST_F(TileBoard, NeverLosesATile)
     EXPECT_EQ(See().At(160, 100), White);
 }
 
+TEST_F(TileBoard, TakesOverTheWindowsAndControlsOfATile)
+{
+    Load(R"(<layout><tile rect="310,10,60,60" drag="move">
+                <pane control.type="zri_child_window" rect="0,20,60,20"><fill class="shape" color="#FF0000"/></pane>
+                <film control.type="movie" rect="0,40,60,20"><one framedelay="1"/><two framedelay="1"/></film></tile>
+                <it control.type="tile_board" rect="20,100,280,200"/></layout>)");
+    const HWND pane = Item(L"pane")->hwnd;
+    ZriControlBase& film = ControlAt(L"film");
+    zri::signals::emit_signal(&film, L"Start");
+    const auto redPixels = [&](const RECT& area) { return See().Count(RGB(255, 0, 0), area); };
+
+    Carry({310, 10}, {390, 200});
+    EXPECT_FALSE(IsWindowVisible(pane)) << "it must not stay behind";
+    MouseUp({390, 200}); // beside the board
+    EXPECT_EQ(redPixels({310, 30, 370, 50}), 60u * 20);
+
+    Drop({310, 10}, {50, 130});
+    EXPECT_EQ(GetParent(pane), It().get_hwnd());
+    EXPECT_EQ(film.get_hwnd(), It().get_hwnd());
+    EXPECT_EQ(redPixels({50, 150, 110, 170}), 60u * 20);
+    SignalSpy<> repetitions(&film, L"started");
+    EXPECT_TRUE(RunUntil([&] { return repetitions.count > 0; }));
+
+    Drop({50, 130}, {50, 160}); // onto the former place of its own window
+    EXPECT_EQ(redPixels({50, 180, 110, 200}), 60u * 20);
+}
+
 TEST_F(TileBoard, PaintsItsGridAndTheDropMarker)
 {
     LoadBoard("spacing='4' draw_grid='1' grid_color='#FFFFFF' back_color='#0000FF'");
