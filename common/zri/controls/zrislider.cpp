@@ -95,7 +95,7 @@ void CZriSlider::read_properties(const HVNodePtr& props)
 {
     m_showDial = get_int_attribute(props, L"show_dial", m_showDial) != 0;
     m_horizontal = get_orientation(props) == OrientationHorizontal;
-    apply_orientation(get_int_attribute(props, L"show_buttons") != 0);
+    set_orientation(get_int_attribute(props, L"show_buttons") != 0);
     m_minimum = get_int_attribute(props, L"min_value", m_minimum);
     m_maximum = get_int_attribute(props, L"max_value", m_maximum);
 
@@ -112,7 +112,7 @@ void CZriSlider::read_properties(const HVNodePtr& props)
     }
 }
 
-void CZriSlider::apply_orientation(bool showButtons)
+void CZriSlider::set_orientation(bool showButtons)
 {
     const ItemListPtr items = get_items();
     lay_out_in_line(*items, m_horizontal, button_spacing);
@@ -217,13 +217,13 @@ int32_t CZriSlider::effective_maximum() const
     return m_maximum > 0 ? m_maximum : thumb_travel();
 }
 
-int CZriSlider::offset_from_value(int64_t value) const
+int CZriSlider::position_from_value(int64_t value) const
 {
     const int64_t range = int64_t(effective_maximum()) - m_minimum;
     return range > 0 ? int((thumb_travel() * (value - m_minimum) + range - 1) / range) : 0;
 }
 
-int64_t CZriSlider::value_from_offset(int offset) const
+int64_t CZriSlider::value_from_position(int offset) const
 {
     const int64_t range = int64_t(effective_maximum()) - m_minimum;
     const int travel = thumb_travel();
@@ -234,7 +234,7 @@ void CZriSlider::place_thumb()
 {
     if (!m_track)
         return;
-    const int offset = offset_from_value(m_value);
+    const int offset = position_from_value(m_value);
     set_layout_length(*m_leadingSpacer, m_horizontal, offset);
     m_leadingSpacer->set_visible(offset > 0); // an item without a length would stretch
     m_track->sync_window();
@@ -267,7 +267,7 @@ void CZriSlider::add_notch(int64_t value)
     const LONG trackStart = m_track->rect().*axis().start - m_dial->rect().*axis().start;
     RECT place = rect_at({}, m_dial->get_size());
     place.*axis().end = 1;
-    axis().move_to(place, trackStart + offset_from_value(value) + thumb_length() / 2);
+    axis().move_to(place, trackStart + position_from_value(value) + thumb_length() / 2);
     notch->set_layout_rect(place);
 }
 
@@ -298,7 +298,7 @@ void CZriSlider::move_thumb_to(POINT point)
     if (!m_track)
         return;
     const LONG offset = point.*axis().coordinate - thumb_length() / 2 - m_track->rect().*axis().start;
-    set_value(value_from_offset(offset), false, false);
+    set_value(value_from_position(offset), false, false);
 }
 
 int CZriSlider::fire_onbeforeclick(const ItemPtr& item)

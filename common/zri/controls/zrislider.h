@@ -44,7 +44,7 @@ public:
 private:
     ItemPtr required_item(std::wstring_view name) const;
     void read_properties(const HVNodePtr& props);
-    void apply_orientation(bool showButtons);
+    void set_orientation(bool showButtons);
     void show_button(std::wstring_view name, bool visible);
     void set_limit(int32_t& limit, int32_t value);
 
@@ -53,9 +53,9 @@ private:
     int thumb_length() const;
     int thumb_travel() const;
     int32_t effective_maximum() const;
-    // Offsets count from the start of the track to the thumb's leading edge.
-    int offset_from_value(int64_t value) const;
-    int64_t value_from_offset(int offset) const;
+    // Positions count from the start of the track to the thumb's leading edge.
+    int position_from_value(int64_t value) const;
+    int64_t value_from_position(int offset) const;
     void place_thumb();
 
     int64_t next_notch(int64_t value, bool up) const;

@@ -168,13 +168,13 @@ void CZriSplitter::relayout()
 
 // --- The mouse
 
-void CZriSplitter::show_resize_cursor()
+void CZriSplitter::set_resize_cursor()
 {
     set_cursor(LoadCursorW(nullptr, m_horizontal ? L"IDC_SPLITTER_HORZ" : L"IDC_SPLITTER_VERT"), true);
 }
 
 // Without a cursor of its own, the splitter lets its window show the hand over a link in a pane.
-void CZriSplitter::hide_resize_cursor()
+void CZriSplitter::clear_resize_cursor()
 {
     if (set_cursor(nullptr, false))
         SetCursor(LoadCursorW(nullptr, IDC_ARROW));
@@ -192,16 +192,16 @@ BOOL CZriSplitter::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam
 int CZriSplitter::fire_onhover(const ItemPtr& item)
 {
     if (is_handle(item) || is_inside_handle(item))
-        show_resize_cursor();
+        set_resize_cursor();
     else if (!m_draggedHandle)
-        hide_resize_cursor();
+        clear_resize_cursor();
     return 0;
 }
 
 int CZriSplitter::fire_onhoverleave(const ItemPtr& item)
 {
     if (is_handle(item) && !m_draggedHandle)
-        hide_resize_cursor();
+        clear_resize_cursor();
     return 0;
 }
 
@@ -212,7 +212,7 @@ int CZriSplitter::fire_onbeforeclick(const ItemPtr& item)
         m_dragOffset = cursor_in_items(*this).*axis().coordinate - item->rect().*axis().start;
     } else if (!is_inside_handle(item)) {
         m_draggedHandle.reset();
-        hide_resize_cursor();
+        clear_resize_cursor();
     }
     return 0;
 }
@@ -221,7 +221,7 @@ int CZriSplitter::on_drag_move(int x, int y)
 {
     const ItemPtr handle = m_draggedHandle;
     if (!is_handle(handle)) {
-        hide_resize_cursor();
+        clear_resize_cursor();
         return 0;
     }
     move_handle(handle, client_to_items(*this, {x, y}).*axis().coordinate - m_dragOffset);
@@ -240,7 +240,7 @@ int CZriSplitter::fire_onclickrevoked(const ItemPtr& item)
 {
     if (is_handle(item)) {
         m_draggedHandle.reset();
-        hide_resize_cursor();
+        clear_resize_cursor();
     }
     return 0;
 }

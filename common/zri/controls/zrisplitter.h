@@ -52,8 +52,8 @@ private:
     void place_item(ZRItem& item, LONG start, LONG length) const;
     void relayout(); // applies the minimum sizes and the control's bounds again
 
-    void show_resize_cursor();
-    void hide_resize_cursor();
+    void set_resize_cursor();
+    void clear_resize_cursor();
 
     bool m_horizontal = true;
     std::map<std::wstring, LONG> m_minimumSizes; // by the pane's name
