@@ -110,6 +110,25 @@ const GalleryPage expandingPage{
                        L"DescribeExpandedRow");
     }};
 
+// The library's templates with wider cells.
+const LayoutFile& WideTemplates()
+{
+    static const LayoutFile file(ExpandShortLayout(R"(
+<templates>
+    <setTemplate_Header template="file://listview.xml/templates/setTemplate_Header"/>
+    <setTemplate_Row1Line template="file://listview.xml/templates/setTemplate_Row1Line"/>
+    <setTemplate_Row1CellItem rect="0,0,220,25">
+        <icon class="picture" image="empty.png" rect="3,10,8,8" scale="1"/>
+        <celltext template="file://listview.xml/cell_text" rect="18,6,198,18"/>
+    </setTemplate_Row1CellItem>
+</templates>)"));
+    return file;
+}
+
+const GalleryPage widePage{L"List, wide", View("wide", "listview",
+                                               "styles='NOEXPAND' xml='" + Utf8FromWide(WideTemplates().Path()) + "'",
+                                               "", PackageRows(0, 60))};
+
 const GalleryPage groupedPage{L"List, grouped", View("groups", "grouplistview", R"(styles="NOEXPAND")", "",
                                                      Group("current", "Current release", PackageRows(0, 7)) +
                                                          Group("previous", "Previous release", PackageRows(7, 5)) +

@@ -198,6 +198,58 @@ TEST_F(ListView, ScrollsByWholeRows)
     EXPECT_EQ(Text(26), L"1026");
 }
 
+TEST_F(ListView, ScrollsSidewaysWhenTheColumnsDoNotFit)
+{
+    LoadList("", "<rows cell_count='10'/>" + Rows(3)); // 500 pixels
+    const auto offset = [this] { return List().get_scroll_offset().x; };
+    EXPECT_TRUE(List().get_scrollbar_item(SB_HORZ)->is_visible());
+    Click(OnRow(0));
+    Press("Right");
+    EXPECT_EQ(offset(), 25);
+    TurnWheel({100, 100}, 1);
+    EXPECT_EQ(offset(), 50);
+    EXPECT_EQ(List().CellItem(0, 9)->rect().right - offset(), 450);
+    EXPECT_EQ(HeaderItem(9, L"_captionpanel")->rect().right, 450);
+    Click(POINT{25, 12});
+    EXPECT_EQ(View().SortColumn(), 1);
+    Press("Down");
+    EXPECT_EQ(offset(), 50);
+
+    View().ClearRows();
+    ChooseFromMenu(2, L"item_hide_column");
+    EXPECT_FALSE(List().get_scrollbar_item(SB_HORZ)->is_visible());
+    EXPECT_EQ(HeaderItem(0, L"_captionpanel")->rect().left, 0);
+}
+
+TEST_F(ListView, AButtonThatGetsTheFocusComesIntoView)
+{
+    LoadList("", "<rows><a cell_count='12'/><b cell_count='1'/></rows>" + Rows(3));
+    Click(OnRow(0));
+    Press("Right");
+    Press("Space");
+    EXPECT_LE(InRow(0, L"cmdExpandCollapse").x - List().get_scroll_offset().x, 450);
+    EXPECT_EQ(List().ExpandedIndex(), 0);
+}
+
+TEST_F(ListView, PaintsOnlyWhatChangesAndMissesNothing)
+{
+    LoadList("", "<rows cell_count='12'/>" + Rows(100));
+    Click(OnRow(3)); // the pointer stays on the rows
+    for (const char* key : {"Down", "Right", "PgDown", "Down", "Left", "Up", "End", "PgUp", "Up"}) {
+        Press(key);
+        EXPECT_FALSE(HasStalePixels()) << key;
+    }
+    TurnWheel(OnRow(84), -1);
+    EXPECT_FALSE(HasStalePixels());
+
+    // Nothing invalidates this row, so it must keep its old text on the screen.
+    MoveTo(InHeader(0));
+    List().CellItem(84, 0)->find_child(L"celltext")->set_text(L"");
+    Press("Down");
+    List().Scroll(SB_VERT, SB_LINEUP);
+    EXPECT_TRUE(HasStalePixels());
+}
+
 TEST_F(ListView, SelectsSeveralRowsWithCtrlAndShift)
 {
     LoadList("multiselect='1'", Rows(12));

@@ -384,6 +384,13 @@ Screenshot Scene::See()
     return screenshot;
 }
 
+bool Scene::HasStalePixels()
+{
+    const Screenshot before = See();
+    RedrawWindow(m_root->get_hwnd(), nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME | RDW_ALLCHILDREN | RDW_UPDATENOW);
+    return See() != before;
+}
+
 void Scene::SaveScreenshot(const std::string& path)
 {
     RunPending();

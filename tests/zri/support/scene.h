@@ -77,6 +77,7 @@ public:
     void Later(std::function<void()> action);
 
     Screenshot See();
+    bool HasStalePixels();                        // whether painting all windows again changes the picture
     void SaveScreenshot(const std::string& path); // a PNG with the screen's real resolution
 
 private:

@@ -271,6 +271,43 @@ TEST_F(TreeView, HasItemsOnlyForTheRowsInView)
     EXPECT_EQ(Tree().get_scroll_offset().y, 0);
 }
 
+TEST_F(TreeView, ScrollingAndSelectingLeaveNoStalePixels)
+{
+    Open("");
+    HVNodePtr data = make_node(L"data");
+    for (int number = 0; number < 30; ++number)
+        data.AddChild(make_node(std::to_wstring(number)));
+    View().SetNodeValue(data);
+    const POINT pointer = At(5, L"icon");
+    Click(pointer);
+    for (const char* key : {"Down", "Down", "Down", "Up", "End", "Home"}) {
+        Press(key);
+        EXPECT_FALSE(HasStalePixels()) << key;
+    }
+    TurnWheel(pointer, 1);
+    EXPECT_FALSE(HasStalePixels());
+    EXPECT_TRUE(Tree().GetRowItem(8)->is_hovered()) << "the row that is now under the pointer";
+}
+
+TEST_F(TreeView, TheNameOfADeepRowCanBeScrolledIntoView)
+{
+    Open("");
+    HVNodePtr data = make_node(L"data");
+    HVNodePtr deepest = data;
+    for (int level = 0; level < 20; ++level) {
+        const HVNodePtr child = make_node(L"level");
+        deepest.AddChild(child);
+        deepest = child;
+    }
+    View().SetNodeValue(data);
+    View().ExpandRow(0, true);
+    View().SelectRow(19);
+    Tree().Scroll(SB_HORZ, SB_BOTTOM);
+    const RECT name = Tree().GetRowItem(19)->find_child(L"celltext")->rect();
+    EXPECT_GE(rect_width(name), 100);
+    EXPECT_LE(name.right - Tree().get_scroll_offset().x, Tree().get_client_rect().right);
+}
+
 TEST_F(TreeView, StacksRowsOfDifferentTemplates)
 {
     Open("", R"(<templates><setTemplate_FolderRow size="50,40"/><setTemplate_Row size="50,20"/></templates>)");

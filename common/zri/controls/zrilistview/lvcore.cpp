@@ -187,7 +187,7 @@ void CZriListViewCore::AutoFitColumn(int32_t column)
 
 void CZriListViewCore::OnColumnResizeTracking(int32_t column, LONG x)
 {
-    m_list->ShowResizeLine(column != -1, x);
+    m_list->ShowResizeLine(column != -1, x + m_list->get_scroll_offset().x);
     m_header->ShowResizeLine(column != -1, x);
 }
 
@@ -236,9 +236,14 @@ void CZriListViewCore::Relayout()
     const LONG listBottom = std::max(bottom - (hasStatusBar ? m_statusBar->ContentHeight() : 0), listTop);
     place_view_window(*m_statusBar, {left, listBottom, right, bottom}, hasStatusBar);
     place_view_window(*m_list, {left, listTop, right, listBottom}, true);
-    m_header->SetContentWidth(m_list->ContentWidth());
+    AlignHeader();
     place_view_window(*m_header, {left, top, right, listTop}, hasHeader);
     RedrawAll();
+}
+
+void CZriListViewCore::AlignHeader()
+{
+    m_header->PlaceContent(-m_list->get_scroll_offset().x, m_list->ContentWidth());
 }
 
 void CZriListViewCore::RedrawAll(bool erase)

@@ -62,6 +62,7 @@ public:
 
     void SetRect(const RECT& rect);
     void Relayout();
+    void AlignHeader(); // puts the captions above their columns, wherever the rows are scrolled to
     void RedrawAll(bool erase = true);
     void UpdateAll();
     void EnableAll(bool enable);

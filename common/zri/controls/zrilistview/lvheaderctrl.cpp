@@ -105,16 +105,20 @@ void ListViewHeaderCtrl::ApplyColumns()
     layout_items();
 }
 
-void ListViewHeaderCtrl::SetContentWidth(LONG width)
+void ListViewHeaderCtrl::PlaceContent(LONG left, LONG width)
 {
-    if (std::exchange(m_contentWidth, width) != width)
-        layout_items();
+    if (left == m_contentLeft && width == m_contentWidth)
+        return;
+    m_contentLeft = left;
+    m_contentWidth = width;
+    layout_items();
+    invalidate();
 }
 
 RECT ListViewHeaderCtrl::layout_items()
 {
     const ZRItemLayout designed{.rect = {0, 0, Columns().RowWidth(), ContentHeight()}, .margins = {}};
-    return get_items()->arrange({0, 0, m_contentWidth, ContentHeight()}, designed);
+    return get_items()->arrange(rect_at({m_contentLeft, 0}, {m_contentWidth, ContentHeight()}), designed);
 }
 
 // The band closes the gaps that rounding leaves between the captions, and goes on above the scroll bar.

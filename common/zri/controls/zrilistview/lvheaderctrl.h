@@ -22,7 +22,7 @@ public:
     void Clear();
 
     void ApplyColumns();
-    void SetContentWidth(LONG width); // that of the rows, which end before their scroll bar
+    void PlaceContent(LONG left, LONG width); // as the rows lie: they may be scrolled, and end before their bar
     void SetSortMark(int32_t column, SortMark mark);
     int32_t MeasureCaptionExtra(int32_t column) const; // the pixels that the caption lacks; negative with room to spare
     LONG ContentHeight() const;
@@ -50,6 +50,7 @@ private:
 
     ItemPtr m_prototype;
     ItemPtr m_draggedDelimiter;
+    LONG m_contentLeft = 0;
     LONG m_contentWidth = 0;
 };
 

@@ -1,6 +1,7 @@
 #include "common/zri/controls/zrilistview/viewsupport.h"
 
 #include "common/errorhandling/log.h"
+#include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/zri_async.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_utils.h"
@@ -42,6 +43,31 @@ void scroll_row_into_view(ZriControlBase& control, const RECT& row, LONG viewHei
     const LONG top = std::min(std::max(offset.y, row.bottom - viewHeight), row.top);
     if (viewHeight > 0 && top != offset.y)
         control.SetScrollOffset(offset.x, top);
+}
+
+void invalidate_row(const ZriControlBase& control, const RECT& row)
+{
+    const LONG top = control.get_scroll_offset().y;
+    const RECT area{0, row.top - top, control.get_client_rect().right, row.bottom - top};
+    if (control.is_window())
+        InvalidateRect(control.get_hwnd(), &area, TRUE);
+}
+
+void follow_pointer(ZriControlBase& control)
+{
+    const POINT pointer = control.pointer_state().last_position;
+    if (!control.get_items()->get_item_refs().empty())
+        control.update_hover(pointer.x, pointer.y, false);
+}
+
+void scroll_by_rows(ZriControlBase& control, LONG pitch)
+{
+    control.SetLineSize(pitch, pitch);
+    for (const int index : {SB_HORZ, SB_VERT}) {
+        const ItemPtr item = control.get_scrollbar_item(index);
+        if (const auto bar = item ? std::dynamic_pointer_cast<ZriScrollbar>(item->window_control) : nullptr)
+            bar->set_line_step(pitch);
+    }
 }
 
 void exchange_look(const ItemPtr& item, const ItemPtr& look)

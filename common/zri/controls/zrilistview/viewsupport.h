@@ -33,6 +33,11 @@ private:
 void place_view_window(const ZriControlBase& control, const RECT& rect, bool shown);
 // Scrolls up or down as little as possible. Of a row that is higher than the view, the top is shown.
 void scroll_row_into_view(ZriControlBase& control, const RECT& row, LONG viewHeight);
+void invalidate_row(const ZriControlBase& control, const RECT& row); // `row` is not scrolled; its whole width is taken
+// After scrolling: moves the hover to the row that has come under the pointer.
+void follow_pointer(ZriControlBase& control);
+// Makes the wheel and the arrows of both bars move by the distance between two rows.
+void scroll_by_rows(ZriControlBase& control, LONG pitch);
 // Exchanges the item's look with `look`, which may be empty. A second call undoes the first.
 void exchange_look(const ItemPtr& item, const ItemPtr& look);
 

@@ -1,7 +1,6 @@
 #include "common/zri/controls/zrilistview/zrilistctrl.h"
 
 #include "common/errorhandling/log.h"
-#include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
 #include "common/zri/zri_utils.h"
 
@@ -60,6 +59,7 @@ void CZriListCtrl::BuildRowTemplates(const ILVTemplateProvider& templates)
         Columns().ApplyToItem(column, cell, ListViewColumnSet::AllSides);
     }
     m_rowPrototype = prototype;
+    update_scrollbars();
 }
 
 void CZriListCtrl::BuildExpandedRowTemplate(const ILVTemplateProvider& templates)
@@ -124,6 +124,7 @@ void CZriListCtrl::ResetData()
     DropRowItems([](int32_t, const Row&) { return true; });
     UpdateRowItems();
     SetCurrentRow(current);
+    invalidate();
 }
 
 // --- Geometry
@@ -133,11 +134,16 @@ LONG CZriListCtrl::RowHeight() const
     return m_rowPrototype ? m_rowPrototype->get_height() : 1;
 }
 
+LONG CZriListCtrl::ContentWidthIn(LONG viewWidth) const
+{
+    return std::max(viewWidth, m_rowPrototype ? m_rowPrototype->get_width() : 0);
+}
+
 RECT CZriListCtrl::RowRect(int32_t row) const
 {
     const LONG growth = m_expandedRow < 0 ? 0 : m_expandedPrototype->get_height() - RowHeight();
     const int64_t top = int64_t(row) * RowHeight() + (row > m_expandedRow ? growth : 0);
-    return rect_at({0, limit_coordinate(top)}, {m_viewSize.cx, RowHeight() + (row == m_expandedRow ? growth : 0)});
+    return rect_at({0, limit_coordinate(top)}, {ContentWidth(), RowHeight() + (row == m_expandedRow ? growth : 0)});
 }
 
 // The result may lie beyond the last row.
@@ -151,7 +157,7 @@ int32_t CZriListCtrl::RowAt(LONG y) const
 
 RECT CZriListCtrl::calc_layout_bounds(const RECT& rect)
 {
-    return {0, 0, rect_width(rect), ContentHeight()};
+    return {0, 0, ContentWidthIn(rect_width(rect)), ContentHeight()};
 }
 
 RECT CZriListCtrl::calc_layout(const RECT& rect, const RECT& /*sizeHint*/)
@@ -164,7 +170,7 @@ RECT CZriListCtrl::layout_items()
 {
     for (const auto& [index, row] : std::map(m_rows)) // a hosted control that is moved may run slots
         PlaceRowItem(index, *row.item);
-    get_items()->set_rect({0, 0, m_viewSize.cx, ContentHeight()});
+    get_items()->set_rect({0, 0, ContentWidth(), ContentHeight()});
     UpdateRowItems();
     return get_items()->get_rect();
 }
@@ -177,9 +183,7 @@ void CZriListCtrl::PlaceRowItem(int32_t row, ZRItem& item) const
 bool CZriListCtrl::SetScrollSize(int width, int height)
 {
     const bool hasBars = ListViewChildWindow::SetScrollSize(width, height);
-    SetLineSize(GetLineSize().cx, RowHeight());
-    if (const auto bar = m_scroll.bar(SB_VERT))
-        bar->set_line_step(RowHeight());
+    scroll_by_rows(*this, RowHeight());
     return hasBars;
 }
 
@@ -190,13 +194,15 @@ int CZriListCtrl::SetScrollPos(int bar, int position, bool redraw)
     return ListViewChildWindow::SetScrollPos(bar, position, redraw);
 }
 
+// The background is plain, so the pixels can be moved and only the uncovered rows are painted.
 int CZriListCtrl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                                  UINT flags)
 {
-    const int result = ListViewChildWindow::ScrollWindowEx(dx, dy, scroll, clip, update, updateRect, flags);
+    const int result = ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
+    if (dx)
+        m_owner.AlignHeader();
     UpdateRowItems();
-    if (!get_items()->get_item_refs().empty()) // another row has come under the pointer
-        update_hover(m_pointer.last_position.x, m_pointer.last_position.y, false);
+    follow_pointer(*this);
     return result;
 }
 
@@ -336,7 +342,7 @@ int32_t CZriListCtrl::MeasureCellExtra(int32_t column) const
     if (m_rowCount == 0)
         return 0;
     const ItemPtr sample = clone_item(m_rowPrototype);
-    sample->set_width(m_viewSize.cx, true);
+    sample->set_width(ContentWidth(), true);
     const ItemPtr cell = find_cell(*sample, column);
     const ItemPtr text = cell ? cell->find_child(CellText) : nullptr;
     if (!text)

@@ -5,6 +5,8 @@
 // and selecting does not depend on the length of the list. An item is cloned from the row prototype and filled from the
 // data provider each time its row comes into view. A row whose item may have a state of its own (one of its buttons was
 // clicked, or RowItem handed it out) keeps the item until the data is reset.
+//
+// Rows are as wide as the view, but never narrower than their cell templates: a narrower view scrolls sideways.
 
 #include "common/zri/controls/zrilistview/lvchildwindow.h"
 #include "common/zri/controls/zrilistview/lvselection.h"
@@ -46,7 +48,7 @@ public:
     ItemPtr CellItem(int32_t row, int32_t column);
     ItemPtr ExpandedRowItem() { return RowItem(m_expandedRow); }
     RECT RowRect(int32_t row) const; // not scrolled
-    LONG ContentWidth() const { return m_viewSize.cx; }
+    LONG ContentWidth() const { return ContentWidthIn(m_viewSize.cx); }
     LONG ContentHeight() const { return RowRect(m_rowCount).top; }
 
     void ApplyColumns();
@@ -76,6 +78,7 @@ public:
     int fire_onclick(const ItemPtr& item) override;
     int fire_ondblclick(const ItemPtr& item) override;
     void paint_under_items(PaintContext& context) override;
+    void visit_items(PaintContext& context) override;
 
 private:
     static constexpr std::wstring_view RowPanel = L"_inside_rowpanel";
@@ -96,6 +99,7 @@ private:
     // zrilistctrl.cpp
     bool HasRow(int32_t row) const { return row >= 0 && row < m_rowCount; }
     LONG RowHeight() const;
+    LONG ContentWidthIn(LONG viewWidth) const;
     int32_t RowAt(LONG y) const;
     int32_t RowOfItem(const ItemPtr& item) const; // the row that is or contains the item
     Row* FindRow(int32_t row);
@@ -110,10 +114,11 @@ private:
     void RemoveCurrentLooks();
 
     // zrilistinput.cpp
+    bool IsHighlighted(int32_t row) const { return row == m_currentRow || m_selection.Contains(row); }
     void BringIntoView(int32_t row);
     void GoToRow(int32_t row);
     void GoByPage(int scrollCode, int32_t direction);
-    bool MoveFocusInRow(int32_t direction);
+    bool GoSideways(int scrollCode, int32_t direction);
     bool OnNavigationKey(WPARAM key);
     bool OnControlKey(WPARAM key);
     void OnActionKey(int32_t key);

@@ -24,11 +24,12 @@ void CZriListCtrl::SetCurrentRow(int32_t row)
         row = -1;
     if (row != m_currentRow) {
         RemoveCurrentLooks();
-        m_currentRow = row;
+        for (const int32_t changed : {std::exchange(m_currentRow, row), row})
+            invalidate_row(*this, RowRect(changed));
         ApplyCurrentLooks();
         m_owner.OnSelectionChanged();
     }
-    clear_focus(false);
+    change_kbd_focus(nullptr);
 }
 
 void CZriListCtrl::SelectRow(int32_t row, bool bringIntoView)
@@ -56,14 +57,23 @@ void CZriListCtrl::paint_under_items(PaintContext& context)
 {
     const COLORREF color = IsWindowEnabled(get_hwnd()) ? HighlightColor : DisabledHighlightColor;
     for (const auto& [index, row] : m_rows) {
-        if (index != m_currentRow && !m_selection.Contains(index))
-            continue;
-        const RECT rect = row.item->rect();
-        fill_rect_solid_alpha(context.get_dc(), resized_rect(rect, {rect_width(rect), RowHeight()}), color);
-        // The hover look would cover the highlight, and a click would seem to do nothing.
-        if (const ItemPtr panel = row.line->find_in_children(RowPanel); panel && panel->is_hovered())
-            restore_item_look(panel);
+        if (IsHighlighted(index))
+            fill_rect_solid_alpha(context.get_dc(), resized_rect(RowRect(index), {ContentWidth(), RowHeight()}), color);
     }
+}
+
+// A highlighted row is painted without its hover look, which would cover the highlight.
+void CZriListCtrl::visit_items(PaintContext& context)
+{
+    ItemPtr hovered;
+    for (const auto& [index, row] : m_rows) {
+        const ItemPtr panel = IsHighlighted(index) ? row.line->find_in_children(RowPanel) : nullptr;
+        if (panel && panel->is_hovered())
+            hovered = panel;
+    }
+    restore_item_look(hovered);
+    ListViewChildWindow::visit_items(context);
+    apply_item_state(hovered);
 }
 
 // --- The mouse
@@ -174,8 +184,9 @@ bool CZriListCtrl::OnNavigationKey(WPARAM key)
         GoToRow(m_currentRow + 1);
         return true;
     case VK_LEFT:
+        return GoSideways(SB_LINEUP, -1);
     case VK_RIGHT:
-        return MoveFocusInRow(key == VK_LEFT ? -1 : 1);
+        return GoSideways(SB_LINEDOWN, 1);
     default:
         return false;
     }
@@ -188,7 +199,8 @@ void CZriListCtrl::GoByPage(int scrollCode, int32_t direction)
     GoToRow(m_currentRow < 0 ? 0 : m_currentRow + direction * rowsPerPage);
 }
 
-bool CZriListCtrl::MoveFocusInRow(int32_t direction)
+// Moves the focus among the buttons of the current row. A row without any is scrolled instead.
+bool CZriListCtrl::GoSideways(int scrollCode, int32_t direction)
 {
     const Row* const row = FindRow(m_currentRow);
     if (!row)
@@ -199,7 +211,11 @@ bool CZriListCtrl::MoveFocusInRow(int32_t direction)
     const std::vector<ItemPtr> stops = row->item->children->collect(takesFocus, is_enabled_and_visible);
     if (const ptrdiff_t count = std::ssize(stops)) {
         const ptrdiff_t now = std::ranges::find(stops, get_focus_item()) - stops.begin();
-        change_kbd_focus(stops[size_t(now == count ? 0 : (now + direction + count) % count)]);
+        const ItemPtr& next = stops[size_t(now == count ? 0 : (now + direction + count) % count)];
+        ensure_item_visible(next);
+        change_kbd_focus(next);
+    } else {
+        Scroll(SB_HORZ, scrollCode);
     }
     return true;
 }

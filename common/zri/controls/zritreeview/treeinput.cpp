@@ -88,7 +88,7 @@ BOOL CZriTreeCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam
                                         DWORD map)
 {
     if (message == WM_SETFOCUS && m_currentRow == NoTreeRow)
-        SetCurrentRow(0);
+        SetCurrentItem(0);
     else if (message == WM_KILLFOCUS)
         invalidate();
     MessageMap handlers(*this, message, result);
@@ -108,7 +108,7 @@ int CZriTreeCtrl::fire_onclick(const ItemPtr& item)
         m_owner.ToggleRow(row);
         return result | EventHandled;
     }
-    SetCurrentRow(row);
+    SetCurrentItem(row);
     if (item == GetRowItem(row)) {
         EnsureRowVisible(row);
         if (m_owner.OnRowClick(row))

@@ -1,6 +1,5 @@
 // Where the rows of a tree control lie, and which of them have items.
 
-#include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 #include "common/zri/items/item_list.h"
@@ -56,25 +55,22 @@ RECT CZriTreeCtrl::calc_layout(const RECT& rect, const RECT&)
     return m_content;
 }
 
-// The wheel and the arrows of the bar move by rows.
 bool CZriTreeCtrl::SetScrollSize(int width, int height)
 {
     if (!ZriControlWindow::SetScrollSize(width, height))
         return false;
-    const TreeRowData* const first = m_rows.At(0);
-    if (const auto bar = m_scroll.bar(SB_VERT); bar && first) {
-        const LONG pitch = rect_height(first->rect) + RowGap;
-        SetLineSize(GetLineSize().cx, pitch);
-        bar->set_line_step(pitch);
-    }
+    if (const TreeRowData* const first = m_rows.At(0))
+        scroll_by_rows(*this, rect_height(first->rect) + RowGap);
     return true;
 }
 
+// The background is plain, so the pixels can be moved and only the uncovered rows are painted.
 int CZriTreeCtrl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                                  UINT flags)
 {
-    const int result = ZriControlWindow::ScrollWindowEx(dx, dy, scroll, clip, update, updateRect, flags);
+    const int result = ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
     layout_items();
+    follow_pointer(*this);
     return result;
 }
 

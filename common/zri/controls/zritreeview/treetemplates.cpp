@@ -10,6 +10,7 @@ namespace {
 
 constexpr const wchar_t* CommonRowTemplate = L"setTemplate_Row";
 constexpr LONG IndentPerLevel = 16;
+constexpr LONG LeastRowWidth = 160; // after the indentation; a template that stretches may leave no room for the text
 
 std::wstring row_item_name(uint32_t id)
 {
@@ -66,7 +67,8 @@ const ItemPtr& TreeRowFactory::Prototype(TreeItemKind kind) const
 RECT TreeRowFactory::MeasureRow(const TreeRowData& row) const
 {
     const RECT& designed = Prototype(row.item.kind)->rect();
-    return {designed.left, 0, designed.right + IndentPerLevel * row.level, std::max<LONG>(rect_height(designed), 0)};
+    const LONG width = std::max(rect_width(designed), LeastRowWidth) + IndentPerLevel * row.level;
+    return rect_at({designed.left, 0}, {width, std::max<LONG>(rect_height(designed), 0)});
 }
 
 ItemPtr TreeRowFactory::CreateRowItem(const TreeRowData& row) const

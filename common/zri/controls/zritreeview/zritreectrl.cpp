@@ -1,6 +1,7 @@
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 
 #include "common/errorhandling/log.h"
+#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/items/item_list.h"
 
 namespace ZRILibrary {
@@ -137,22 +138,24 @@ void CZriTreeCtrl::DeleteRows_Internal(int32_t first, int32_t count, int32_t nex
         m_owner.OnCurrentItemChanged();
 }
 
-void CZriTreeCtrl::SetCurrentRow(int32_t row)
+void CZriTreeCtrl::SetCurrentItem(int32_t row)
 {
     if (!m_rows.At(row))
         row = NoTreeRow;
     if (row == m_currentRow)
         return;
     EndCellEdit(true);
-    m_currentRow = row;
+    for (const int32_t changed : {std::exchange(m_currentRow, row), row}) {
+        if (const TreeRowData* const data = m_rows.At(changed))
+            invalidate_row(*this, data->rect);
+    }
     layout_items();
-    invalidate();
     m_owner.OnCurrentItemChanged();
 }
 
 void CZriTreeCtrl::SelectRow(int32_t row)
 {
-    SetCurrentRow(row);
+    SetCurrentItem(row);
     EnsureRowVisible(m_currentRow);
 }
 

@@ -61,7 +61,7 @@ public:
     const TreeRows& Rows() const { return m_rows; }
     int32_t RowCount() const { return m_rows.Count(); }
     int32_t GetCurrentRow() const { return m_currentRow; }
-    void SetCurrentRow(int32_t row);
+    void SetCurrentItem(int32_t row);
     void SelectRow(int32_t row); // also brings it into view
 
     // --- Items and scrolling (treeitems.cpp)

@@ -62,7 +62,7 @@ bool ZRITreeView::on_free()
 void ZRITreeView::SetNodeValue(const HVNodePtr& value)
 {
     m_data.SetDataNode(value);
-    TreeCtrl()->SetCurrentRow(NoTreeRow);
+    TreeCtrl()->SetCurrentItem(NoTreeRow);
     TreeCtrl()->Clear();
     Refill();
 }
@@ -121,7 +121,7 @@ bool ZRITreeView::OnItemClick(const ItemPtr& item)
 bool ZRITreeView::OnItemRightClick(const ItemPtr& item)
 {
     const int32_t row = TreeCtrl()->RowOfItemOrParent(item);
-    TreeCtrl()->SetCurrentRow(row);
+    TreeCtrl()->SetCurrentItem(row);
     zri::signals::post_signal(this, L"list_show_context_menu", item, row);
     return true;
 }
