@@ -51,6 +51,24 @@ TEST_F(Hosts, SupplyEachOfTheirPartsOnce)
     EXPECT_EQ(&ControlAt(L"picture"), &player.video());
 }
 
+TEST_F(Hosts, TableViewStretchesTheColumnsOfHeaderAndRows)
+{
+    Load(R"(<layout><view rect="0,0,400,100" control.type="tableview" layout.type="column">
+                <header control.type="tableheader" size="-1,20" layout.type="row" layout.spacing="0">
+                    <title size="-1,-1"/><other_title size="-1,-1"/>
+                </header>
+                <list control.type="virtual_list" size="-1,-1" layout.type="column">
+                    <row size="-1,20" layout.type="row" layout.spacing="0"><cell size="-1,-1"/><other size="-1,-1"/></row>
+                    <gap size="-1,5"/>
+                </list>
+            </view></layout>)");
+    EXPECT_EQ(Item(L"cell")->get_width(), 200);
+    connect_signal(&Root(), L"stretch", &ControlAt(L"view"), L"SetColumnsStretch");
+    zri::signals::emit_signal<std::vector<int32_t>>(&Root(), L"stretch", {3, 1});
+    EXPECT_EQ(Item(L"title")->get_width(), 300);
+    EXPECT_EQ(Item(L"cell")->get_width(), 300);
+}
+
 TEST_F(Hosts, WebViewDisablesTheMenuEntriesThatNeedADocument)
 {
     Load(R"(<layout><web rect="20,20,200,100" control.type="web_view"/>

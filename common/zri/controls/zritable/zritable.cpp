@@ -1,5 +1,7 @@
 #include "common/zri/controls/zritable/zritable.h"
 
+#include "common/zri/items/item_list.h"
+#include "common/zri/layouts/layout.h"
 #include "common/zri/markup/attributes.h"
 
 namespace ZRILibrary {
@@ -16,6 +18,18 @@ const ClassSlots<CZriTableView> slots{
 };
 
 } // namespace
+
+void CZriTableView::SetColumnsStretch(const std::vector<int32_t>& factors)
+{
+    header().get_items()->get_layout()->set_col_stretch(factors);
+    for (const ItemPtr& row : *list().get_items()) {
+        if (row->children)
+            row->children->get_layout()->set_col_stretch(factors);
+    }
+    header().update_layout(true);
+    list().update_layout(true);
+    invalidate();
+}
 
 ControlPtr CZriTableView::create_child_control(const std::wstring& type, const HVNodePtr& node)
 {

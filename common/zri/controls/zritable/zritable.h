@@ -2,8 +2,7 @@
 // The tags "virtual_list", "tableview" and "table". Each shows, lays out and scrolls the items of its layout, as a
 // "zri_control" does, and the two tables supply the controls for their parts.
 //
-// They do no more than that: none takes data, makes rows, or selects, sorts or resizes columns. For rows over data
-// nodes use the list view.
+// None of them takes data, makes rows, selects or sorts. For rows over data nodes use the list view.
 
 #include "common/zri/controls/member_control.h"
 
@@ -20,8 +19,10 @@ private:
 // Its parts are the items of the types "tableheader" and "virtual_list".
 class CZriTableView : public ZriControl {
 public:
-    // Slots. A layout can connect to them, but they have no effect.
-    void SetColumnsStretch(const std::vector<int32_t>&) {}
+    // Slot. Gives the stretch factors to the columns of the header and of each row that the list has at present. It
+    // acts on row and grid layouts, as the attribute "layout.col_stretch" does.
+    void SetColumnsStretch(const std::vector<int32_t>& factors);
+    // Slots without effect: the view has no data to sort, and no current row to give the focus to.
     void OnHeaderCellClicked(const ItemPtr&) {}
     void FocusSetByTab() {}
 
