@@ -140,10 +140,10 @@ constexpr DWORD ENM_LINK = 0x04000000;
 
 constexpr WPARAM AURL_ENABLEURL = 1;
 constexpr WPARAM AURL_ENABLEEMAILADDR = 2;
-constexpr WPARAM AURL_ENABLETELNO = 4;
-constexpr WPARAM AURL_ENABLEEAURLS = 8;
-constexpr WPARAM AURL_ENABLEDRIVELETTERS = 16;
-constexpr WPARAM AURL_DISABLEMIXEDLGC = 32;
+constexpr WPARAM AURL_ENABLETELNO = 4;         // "+49 30 1234567" and "tel:..."
+constexpr WPARAM AURL_ENABLEEAURLS = 8;        // addresses, which may contain East Asian characters
+constexpr WPARAM AURL_ENABLEDRIVELETTERS = 16; // "C:\folder"
+constexpr WPARAM AURL_DISABLEMIXEDLGC = 32;    // no names that mix Latin, Greek and Cyrillic letters
 
 constexpr int EN_REQUESTRESIZE = 0x0701; // the height that the text needs has changed
 constexpr int EN_LINK = 0x070B;          // a mouse button event on a link

@@ -1,10 +1,11 @@
-// Gives invented texts to the rich edit's text routines, and to a rich edit window that reads, lays out and paints
-// them.
+// Gives invented texts to the rich edit's text routines, and to a rich edit window that reads, lays out, paints and
+// edits them.
 
 #include "common/zri/controls/richedit/rtf_text.h"
 #include "common/zri/controls/richedit/word_break.h"
 #include "platform/editwindow.h"
 #include "platform/environment.h"
+#include "platform/messages.h"
 #include "platform/text.h"
 
 #include <algorithm>
@@ -24,7 +25,7 @@ struct TextWindow {
     TextWindow()
     {
         Require(handle != nullptr);
-        SendMessageW(handle, EM_AUTOURLDETECT, AURL_ENABLEURL | AURL_ENABLEEMAILADDR, 0);
+        SendMessageW(handle, EM_AUTOURLDETECT, ~AURL_ENABLEEAURLS, 0);
     }
     ~TextWindow() { DestroyWindow(handle); }
 
@@ -32,14 +33,34 @@ struct TextWindow {
                                         nullptr, nullptr, nullptr, nullptr);
 };
 
+HWND Window()
+{
+    thread_local const TextWindow window; // destroyed at exit, before the thread's list of windows
+    return window.handle;
+}
+
 // Returns the text that the window then holds.
 std::wstring Show(const std::string& text)
 {
-    thread_local const TextWindow window; // destroyed at exit, before the thread's list of windows
-    const HWND edit = window.handle;
+    const HWND edit = Window();
     RichEditWindow(edit).SetText(text.c_str());
     UpdateWindow(edit);
     return RichEditWindow(edit).GetText({0, GetWindowTextLengthW(edit)});
+}
+
+// Each byte stands for a click and a key.
+void Edit(std::string_view actions)
+{
+    constexpr WPARAM keys[]{VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_HOME, VK_END, VK_NEXT, VK_BACK, VK_DELETE, VK_RETURN};
+    for (const auto action : actions) {
+        const auto number = uintptr_t(uint8_t(action));
+        const LPARAM place = MAKELPARAM(number * 37 % 300, number % 100);
+        SendMessageW(Window(), number % 3 ? WM_LBUTTONDOWN : WM_LBUTTONDBLCLK, MK_LBUTTON, place);
+        SendMessageW(Window(), WM_LBUTTONUP, 0, place);
+        SendMessageW(Window(), WM_KEYDOWN, keys[number % std::size(keys)], 0);
+    }
+    SendMessageW(Window(), EM_UNDO, 0, 0);
+    UpdateWindow(Window());
 }
 
 // Plain text must come out of a template as it went in: none of it may act as RTF, at any scale.
@@ -72,11 +93,14 @@ extern "C" int LLVMFuzzerInitialize(int*, char***)
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     constexpr size_t wordBreakLength = 200; // the check takes quadratic time
+    constexpr size_t actionCount = 4;
     const std::string bytes(reinterpret_cast<const char*>(data), size);
     const std::wstring text = WideFromUtf8(bytes);
     const int percent = int(size % 300);
 
+    SendMessageW(Window(), EM_SETWORDBREAKPROC, 0, size % 2 ? reinterpret_cast<LPARAM>(&word_break_proc) : 0);
     Show(bytes);
+    Edit(std::string_view(bytes).substr(size / 2, actionCount));
     const std::wstring asTemplate = fill_rtf_template(text, L"a-{b}\\c\r\nd").value_or(text);
     Show(Utf8FromWide(scale_rtf_sizes(percent, asTemplate)));
     CheckTemplate(text, percent);

@@ -14,6 +14,21 @@ namespace {
 constexpr int StandardMargin = 3;
 constexpr int EdgeWidth = 1; // between the window's edge and the margin
 
+// Returns the length of the start of the text that has at most `room` characters, counted as callers see them.
+int FittingLength(const QString& text, int room)
+{
+    int length = 0;
+    while (length < text.size()) {
+        const bool lineEnd = text[length] == '\r' || text[length] == '\n';
+        room -= lineEnd ? 2 : 1;
+        if (room < 0)
+            break;
+        const bool pair = SplitsSurrogatePair(text, length + 1) || QStringView(text).sliced(length).startsWith(u"\r\n");
+        length += pair ? 2 : 1;
+    }
+    return length;
+}
+
 class EditControl final : public TextControl {
 public:
     explicit EditControl(HWND window) : TextControl(window, L"\r\n")
@@ -122,10 +137,11 @@ void EditControl::SetText(const std::wstring& text)
     QTextCursor& cursor = View().Cursor();
     document.undo(&cursor);
     document.clearUndoRedoStacks(QTextDocument::RedoStack);
+    View().TextChanged();
     if (View().GetText() != text) {
-        View().PrepareFor(content);
         cursor.beginEditBlock();
-        cursor.select(QTextCursor::Document);
+        cursor.setPosition(0);
+        cursor.setPosition(View().Length(), QTextCursor::KeepAnchor);
         cursor.insertText(content);
         cursor.endEditBlock();
     }
@@ -166,8 +182,8 @@ QString EditControl::Accept(const QString& text, bool typed) const
         accepted.truncate(std::min(accepted.indexOf('\n') & 0x7FFFFFFF, accepted.indexOf('\r') & 0x7FFFFFFF));
     if (m_limit > 0) {
         const QTextCursor& cursor = View().Cursor();
-        const int kept = View().Length() - (cursor.selectionEnd() - cursor.selectionStart());
-        accepted.truncate(std::max(m_limit - kept, 0));
+        const int selected = View().ToCaller(cursor.selectionEnd()) - View().ToCaller(cursor.selectionStart());
+        accepted.truncate(FittingLength(accepted, m_limit - (View().ToCaller(View().Length()) - selected)));
     }
     return accepted;
 }
@@ -196,8 +212,7 @@ int EditControl::FirstVisibleLine() const
 {
     const std::vector<TextView::Line>& lines = View().Lines();
     const int top = View().Scrolled().y();
-    const auto visible = std::find_if(lines.begin(), lines.end(), [top](const auto& line) { return line.top >= top; });
-    return int(visible - lines.begin());
+    return int(std::ranges::lower_bound(lines, top, {}, &TextView::Line::top) - lines.begin());
 }
 
 int EditControl::LineStart(int line) const
@@ -210,8 +225,8 @@ int EditControl::LineStart(int line) const
 
 int EditControl::LineLength(int position) const
 {
-    const int line = View().LineAt(View().FromCaller(position));
-    return View().Lines()[size_t(line)].length;
+    const TextView::Line& line = View().Lines()[size_t(View().LineAt(View().FromCaller(position)))];
+    return View().ToCaller(line.end) - View().ToCaller(line.start);
 }
 
 const bool registered = SystemControls::Register<EditControl>(L"EDIT", CS_DBLCLKS, IDC_IBEAM);

@@ -5,56 +5,12 @@
 #include "platform/qt/controls/textcontrol.h"
 
 #include <QMargins>
-#include <QRegularExpression>
-#include <QTextBlock>
 
 #include <algorithm>
 
 namespace QtLayer {
 
 namespace {
-
-// Turns addresses in the text into links.
-void MarkLinks(QTextDocument& document, WPARAM kinds)
-{
-    static const QRegularExpression addresses("\\b(?:(?:https?|ftp|file)://|www\\.)[^\\s<>\"]*[^\\s<>\".,;:!?)]");
-    static const QRegularExpression mail("(?<![\\w.+-])[\\w.+-]+@[\\w-]+(?:\\.[\\w-]+)+\\b");
-    const auto mark = [&](const QRegularExpression& pattern) {
-        QTextCursor cursor(&document);
-        cursor.beginEditBlock(); // lays the text out once, not for each link
-        for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-            for (const QRegularExpressionMatch& found : pattern.globalMatch(block.text())) {
-                QTextCharFormat link;
-                MakeLink(link, found.captured());
-                cursor.setPosition(block.position() + int(found.capturedStart()));
-                cursor.setPosition(block.position() + int(found.capturedEnd()), QTextCursor::KeepAnchor);
-                cursor.mergeCharFormat(link);
-            }
-        }
-        cursor.endEditBlock();
-    };
-    if (kinds & AURL_ENABLEURL)
-        mark(addresses);
-    if (kinds & AURL_ENABLEEMAILADDR)
-        mark(mail);
-}
-
-// Gives lines the same height as drawn text, so that layouts keep their heights with any substitute font. Paragraphs
-// with explicit line spacing keep it.
-void MatchLineHeight(QTextDocument& document, const FontObject::Face& face)
-{
-    const double distance = face.lineHeight - std::ceil(face.metrics.height());
-    QTextBlockFormat format;
-    format.setLineHeight(distance, QTextBlockFormat::LineDistanceHeight);
-    QTextCursor whole(&document);
-    whole.beginEditBlock();
-    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
-        const int type = block.blockFormat().lineHeightType();
-        if (type == QTextBlockFormat::SingleHeight || type == QTextBlockFormat::LineDistanceHeight)
-            QTextCursor(block).mergeBlockFormat(format);
-    }
-    whole.endEditBlock();
-}
 
 class RichEditControl final : public TextControl {
 public:
@@ -72,7 +28,6 @@ private:
     void TextChanged() override;
     void Scrolled(bool across, bool down) override;
     void FontChanged() override;
-    void MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode) override;
 
     void SetText(std::string_view text);
     LRESULT CopyText(wchar_t* buffer, size_t size, int from, int to) const;
@@ -80,16 +35,14 @@ private:
     void SetRoom(const QRect& room);
     void RequestSize();
     void PublishScrollValues();
-    void SetTabStop(LPARAM twips);
+    void LayoutChanged();
     bool PointsToLink() const;
     LRESULT ReleaseMouse(WPARAM wParam, LPARAM lParam);
 
     DWORD m_events = 0;
-    WPARAM m_linkKinds = 0;
     QMargins m_margins; // between the window's edges and the text
     COLORREF m_background = GetSysColor(COLOR_WINDOW);
     int m_requestedHeight = 0;
-    EDITWORDBREAKPROC m_wordBreak = nullptr;
     bool m_pressed = false; // tracked separately: a superclass may release the capture first
 };
 
@@ -146,18 +99,19 @@ LRESULT RichEditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
     case EM_SETEVENTMASK:
         return LRESULT(std::exchange(m_events, DWORD(lParam)));
     case EM_AUTOURLDETECT:
-        m_linkKinds = wParam;
-        MarkLinks(View().Document(), m_linkKinds);
+        View().SetLinkKinds(wParam);
         Repaint();
         return 0;
     case EM_SETBKGNDCOLOR:
         Repaint();
         return LRESULT(std::exchange(m_background, wParam ? GetSysColor(COLOR_WINDOW) : COLORREF(lParam)));
     case EM_SETDEFAULTTABSTOP:
-        SetTabStop(lParam);
+        View().SetTabStop(double(std::clamp<LPARAM>(lParam, TwipsPerPixel, INT16_MAX)) / TwipsPerPixel);
+        LayoutChanged();
         return TRUE;
     case EM_SETWORDBREAKPROC:
-        m_wordBreak = reinterpret_cast<EDITWORDBREAKPROC>(lParam);
+        View().SetWordBreak(reinterpret_cast<EDITWORDBREAKPROC>(lParam));
+        LayoutChanged();
         return 0;
     case WM_SETCURSOR:
         if (!PointsToLink())
@@ -204,9 +158,6 @@ void RichEditControl::Scrolled(bool across, bool down)
 void RichEditControl::FontChanged()
 {
     TextControl::FontChanged();
-    MatchLineHeight(View().Document(), Font()->GetFace());
-    View().Document().clearUndoRedoStacks();
-    View().TextChanged();
     TextChanged();
 }
 
@@ -214,14 +165,10 @@ void RichEditControl::SetText(std::string_view text)
 {
     ChangeText([&] {
         QTextDocument& document = View().Document();
-        QString characters = QString::fromUtf8(text.data(), qsizetype(text.size()));
-        View().PrepareFor(characters);
         if (IsRtf(text))
             ReadRtf(text, document);
         else
-            document.setPlainText(characters.replace("\r\n", "\n"));
-        MarkLinks(document, m_linkKinds);
-        MatchLineHeight(document, Font()->GetFace());
+            document.setPlainText(QString::fromUtf8(text.data(), qsizetype(text.size())).replace("\r\n", "\n"));
         document.clearUndoRedoStacks();
         View().Cursor().setPosition(0);
     });
@@ -249,6 +196,11 @@ void RichEditControl::SetRoom(const QRect& room)
     if (View().Room() == room)
         return;
     View().SetRoom(room);
+    LayoutChanged();
+}
+
+void RichEditControl::LayoutChanged()
+{
     Repaint();
     TextChanged();
 }
@@ -284,48 +236,22 @@ void RichEditControl::PublishScrollValues()
     publish(SB_HORZ, size.width(), room.width(), View().Scrolled().x());
 }
 
-void RichEditControl::SetTabStop(LPARAM twips)
-{
-    QTextOption option = View().Document().defaultTextOption();
-    option.setTabStopDistance(double(std::clamp<LPARAM>(twips, TwipsPerPixel, INT16_MAX)) / TwipsPerPixel);
-    View().Document().setDefaultTextOption(option);
-    View().TextChanged();
-    Repaint();
-    TextChanged();
-}
-
-void RichEditControl::MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode)
-{
-    if (!m_wordBreak || (operation != QTextCursor::PreviousWord && operation != QTextCursor::NextWord)) {
-        TextControl::MoveCursor(cursor, operation, mode);
-        return;
-    }
-    const std::wstring text = View().GetText();
-    const int action = operation == QTextCursor::NextWord ? WB_MOVEWORDRIGHT : WB_MOVEWORDLEFT;
-    const int boundary = m_wordBreak(text.c_str(), View().ToCaller(cursor.position()), int(text.size()), action);
-    cursor.setPosition(View().FromCaller(boundary), mode);
-}
-
 bool RichEditControl::PointsToLink() const
 {
     POINT pointer{};
     GetCursorPos(&pointer);
     ScreenToClient(Window(), &pointer);
-    int from = 0;
-    int to = 0;
-    return !View().LinkAt({pointer.x, pointer.y}, from, to).isEmpty();
+    return View().LinkAt({pointer.x, pointer.y}).has_value();
 }
 
 LRESULT RichEditControl::ReleaseMouse(WPARAM wParam, LPARAM lParam)
 {
     const HWND window = Window();
-    int from = 0;
-    int to = 0;
     const QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
     // A drag that selects text does not open the link at its end.
     const bool click = std::exchange(m_pressed, false) && !View().Cursor().hasSelection();
-    if (click && m_events & ENM_LINK && !View().LinkAt(point, from, to).isEmpty()) {
-        ENLINK link{{}, WM_LBUTTONUP, wParam, lParam, {View().ToCaller(from), View().ToCaller(to)}};
+    if (const auto range = View().LinkAt(point); range && click && m_events & ENM_LINK) {
+        ENLINK link{{}, WM_LBUTTONUP, wParam, lParam, {View().ToCaller(range->start), View().ToCaller(range->end)}};
         if (SendNotification(link.nmhdr, EN_LINK) != 0 || !IsWindow(window))
             return 0;
     }

@@ -1,6 +1,7 @@
 #include "platform/qt/controls/rtfreader.h"
 
-#include "platform/qt/controls/textview.h"
+#include "platform/qt/controls/textlinks.h"
+#include "platform/qt/fonts.h"
 
 #include <QTextCursor>
 
@@ -263,7 +264,7 @@ private:
         BeginParagraph();
         QTextCharFormat format = m_state.character;
         if (format.isAnchor())
-            MakeLink(format, m_text.trimmed());
+            MakeLink(format);
         m_cursor.insertText(m_text, format);
         m_text.clear();
     }

@@ -144,6 +144,7 @@ void TextControl::ChangeText(const std::function<void()>& change)
 {
     const QPoint before = m_view.Scrolled();
     change();
+    m_column.reset();
     m_view.TextChanged();
     m_view.ScrollToCaret();
     ShowCaretNow();
@@ -159,6 +160,7 @@ void TextControl::Select(int from, int to)
     QTextCursor& cursor = m_view.Cursor();
     cursor.setPosition(from);
     cursor.setPosition(to, QTextCursor::KeepAnchor);
+    m_column.reset();
     ShowCaretNow();
 }
 
@@ -181,7 +183,6 @@ void TextControl::Insert(const QString& text, bool typed)
     const bool refused = accepted.isEmpty() && !text.isEmpty();
     if (refused || (accepted.isEmpty() && !m_view.Cursor().hasSelection()))
         return;
-    m_view.PrepareFor(accepted);
     ChangeText([&] {
         QTextCursor& cursor = m_view.Cursor();
         if (!typed) // a separate undo step; consecutive typing is merged into one
@@ -229,13 +230,13 @@ void TextControl::HandleKey(int key)
             Insert("\n", true);
         return;
     case VK_BACK:
-        Delete(control ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter);
+        Delete(Direction::Backward, control);
         return;
     case VK_DELETE:
         if (shift)
             SendMessageW(Window(), WM_CUT, 0, 0);
         else
-            Delete(control ? QTextCursor::NextWord : QTextCursor::NextCharacter);
+            Delete(Direction::Forward, control);
         return;
     case VK_INSERT:
         if (shift)
@@ -275,48 +276,65 @@ bool TextControl::HandleShortcut(int key, bool shift)
 
 void TextControl::MoveCaret(int key, bool control, bool shift)
 {
-    const auto mode = shift ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor;
+    const QTextCursor& cursor = m_view.Cursor();
+    const TextView::Line& line = m_view.Lines()[size_t(m_view.LineAt(cursor.position()))];
     const int page = std::max(m_view.Room().height() / std::max(Font()->GetFace().lineHeight, 1) - 1, 1);
-    QTextCursor& cursor = m_view.Cursor();
+    const bool leavesSelection = cursor.hasSelection() && !shift && !control;
     switch (key) {
     case VK_LEFT:
-        MoveCursor(cursor, control ? QTextCursor::PreviousWord : QTextCursor::PreviousCharacter, mode);
-        break;
+        return PlaceCaret(leavesSelection ? cursor.selectionStart() : NextPosition(Direction::Backward, control),
+                          shift);
     case VK_RIGHT:
-        MoveCursor(cursor, control ? QTextCursor::NextWord : QTextCursor::NextCharacter, mode);
-        break;
+        return PlaceCaret(leavesSelection ? cursor.selectionEnd() : NextPosition(Direction::Forward, control), shift);
     case VK_UP:
-        cursor.movePosition(QTextCursor::Up, mode);
-        break;
+        return MoveCaretDown(-1, shift);
     case VK_DOWN:
-        cursor.movePosition(QTextCursor::Down, mode);
-        break;
+        return MoveCaretDown(1, shift);
     case VK_PRIOR:
-        cursor.movePosition(QTextCursor::Up, mode, page);
-        break;
+        return MoveCaretDown(-page, shift);
     case VK_NEXT:
-        cursor.movePosition(QTextCursor::Down, mode, page);
-        break;
+        return MoveCaretDown(page, shift);
     case VK_HOME:
-        cursor.movePosition(control ? QTextCursor::Start : QTextCursor::StartOfLine, mode);
-        break;
+        return PlaceCaret(control ? 0 : line.start, shift);
     case VK_END:
-        cursor.movePosition(control ? QTextCursor::End : QTextCursor::EndOfLine, mode);
-        break;
+        return PlaceCaret(control ? m_view.Length() : m_view.LastPositionIn(line), shift);
     default:
         return;
     }
-    ShowCaretNow();
+}
+
+void TextControl::MoveCaretDown(int lines, bool extend)
+{
+    const int position = m_view.Cursor().position();
+    const int current = m_view.LineAt(position);
+    const int target = std::clamp(current + lines, 0, int(m_view.Lines().size()) - 1);
+    if (target == current)
+        return;
+    const int scrolled = m_view.Scrolled().x();
+    const int column = m_column.value_or(m_view.PlaceOf(position).x() + scrolled);
+    PlaceCaret(m_view.PositionIn(m_view.Lines()[size_t(target)], column - scrolled), extend);
+    m_column = column;
+}
+
+void TextControl::PlaceCaret(int position, bool extend)
+{
+    Select(extend ? m_view.Cursor().anchor() : position, position);
     ScrollBy([this] { m_view.ScrollToCaret(); });
 }
 
-void TextControl::Delete(QTextCursor::MoveOperation operation)
+int TextControl::NextPosition(Direction direction, bool byWord) const
+{
+    const int position = m_view.Cursor().position();
+    return byWord ? m_view.NextWord(position, direction) : m_view.NextCharacter(position, direction);
+}
+
+void TextControl::Delete(Direction direction, bool byWord)
 {
     if (HasStyle(ES_READONLY))
         return;
     QTextCursor removed = m_view.Cursor();
     if (!removed.hasSelection())
-        MoveCursor(removed, operation, QTextCursor::KeepAnchor);
+        removed.setPosition(NextPosition(direction, byWord), QTextCursor::KeepAnchor);
     if (removed.hasSelection())
         ChangeText([&] { removed.removeSelectedText(); });
 }
@@ -349,16 +367,12 @@ LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
             return 0;
         SetCapture(window);
     }
-    QTextCursor& cursor = m_view.Cursor();
     if (message == WM_LBUTTONDBLCLK) {
-        cursor.select(QTextCursor::WordUnderCursor);
-        ShowCaretNow();
-        return 0;
+        const TextRange word = m_view.WordAt(m_view.PositionAt(point));
+        Select(word.start, word.end);
+    } else {
+        PlaceCaret(m_view.PositionAt(point), message == WM_MOUSEMOVE || IsDown(VK_SHIFT));
     }
-    const bool extend = message == WM_MOUSEMOVE || IsDown(VK_SHIFT);
-    cursor.setPosition(m_view.PositionAt(point), extend ? QTextCursor::KeepAnchor : QTextCursor::MoveAnchor);
-    ShowCaretNow();
-    ScrollBy([this] { m_view.ScrollToCaret(); });
     return 0;
 }
 
@@ -391,7 +405,9 @@ void TextControl::Blink(HWND window, UINT, UINT_PTR id, DWORD)
     if (!control->IsFocused())
         KillTimer(window, id);
     control->m_caretShown = !control->m_caretShown;
-    control->Repaint();
+    // The margin covers rounding at a fractional scale.
+    const RECT caret = FromQRect(control->m_view.CaretArea().adjusted(-1, -1, 1, 1));
+    InvalidateRect(window, &caret, FALSE);
 }
 
 } // namespace QtLayer

@@ -8,6 +8,7 @@
 #include "platform/qt/controls/textview.h"
 
 #include <functional>
+#include <optional>
 
 namespace QtLayer {
 
@@ -23,10 +24,6 @@ protected:
     virtual void Scrolled(bool across, bool down) = 0;
     virtual QString Accept(const QString& text, bool /*typed*/) const { return text; } // the part that may be inserted
     virtual void UserActed() {}                                                        // called on a key press or click
-    virtual void MoveCursor(QTextCursor& cursor, QTextCursor::MoveOperation operation, QTextCursor::MoveMode mode)
-    {
-        cursor.movePosition(operation, mode);
-    }
 
     TextView& View() { return m_view; }
     const TextView& View() const { return m_view; }
@@ -50,7 +47,10 @@ private:
     void HandleKey(int key);
     bool HandleShortcut(int key, bool shift);
     void MoveCaret(int key, bool control, bool shift);
-    void Delete(QTextCursor::MoveOperation operation);
+    void MoveCaretDown(int lines, bool extend);
+    void PlaceCaret(int position, bool extend);
+    int NextPosition(Direction direction, bool byWord) const;
+    void Delete(Direction direction, bool byWord);
     void TypeCharacter(wchar_t character);
     void Copy();
     void Paste();
@@ -60,6 +60,7 @@ private:
     static void Blink(HWND window, UINT message, UINT_PTR id, DWORD time);
 
     TextView m_view;
+    std::optional<int> m_column; // the x that the caret keeps while it moves up and down
     bool m_caretShown = false;
     // Follows the focus messages; a superclass may withhold WM_KILLFOCUS to keep the selection visible.
     bool m_selectionShown = false;

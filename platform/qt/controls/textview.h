@@ -1,23 +1,25 @@
 #pragma once
 // Editable text with its selection, laid out and scrolled in a rectangle. It is independent of any window.
 //
+// The document holds the characters, their formats and the undo history. Its own layout is never made, because that
+// shapes every character after each change; so QTextCursor::movePosition must not be used either.
+//
 // Positions are those of QTextDocument. FromCaller and ToCaller convert callers' positions, in which a line end may
 // count as two characters.
 
+#include "platform/qt/controls/textflow.h"
 #include "platform/qt/fonts.h"
 
 #include <QPainter>
 #include <QTextCursor>
-#include <QTextDocument>
+#include <QTextLayout>
 
-#include <cmath>
-#include <memory>
+#include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
 namespace QtLayer {
-
-void MakeLink(QTextCharFormat& format, const QString& target);
 
 class TextView {
 public:
@@ -33,38 +35,39 @@ public:
 
     void SetFont(const FontObject::Face& face);
     void SetWrapping(bool wrap, Qt::Alignment alignment);
-    // Call before the text enters the document. The search for a word boundary takes quadratic time in a word of many
-    // lines, so after such a word the view wraps at any character.
-    void PrepareFor(const QString& text);
-    void SetMasked(bool masked); // shows a dot for each character
+    void SetTabStop(double pixels);
+    void SetWordBreak(EDITWORDBREAKPROC procedure);
+    void SetLinkKinds(WPARAM kinds); // AURL_* flags
+    void SetMasked(bool masked);     // shows a dot for each character
     void SetRoom(const QRect& room);
     const QRect& Room() const { return m_room; }
 
     std::wstring GetText() const { return GetText(0, Length()); }
     std::wstring GetText(int from, int to) const;
-    int Length() const { return m_document.characterCount() - 1; }
+    int Length() const { return int(m_text.size()); }
     int FromCaller(int position) const; // clamped to the text
     int ToCaller(int position) const;
 
-    // A displayed line, after wrapping.
-    struct Line {
-        int start;
-        int length;
-        int top; // in the text, without scrolling
-        int height;
-    };
-    const std::vector<Line>& Lines() const;
+    int NextCharacter(int position, Direction direction) const;
+    int NextWord(int position, Direction direction) const;
+    TextRange WordAt(int position) const;
+
+    using Line = TextFlow::Line;
+    const std::vector<Line>& Lines() const { return Flow().lines; }
     int LineAt(int position) const;
+    int LastPositionIn(const Line& line) const; // the last one at which the caret is shown in this line
 
     QSize TextSize() const;
     QPoint Scrolled() const { return m_scrolled; }
     void ScrollTo(QPoint position); // clamped to the text
     void ScrollToCaret();
 
-    QPoint PlaceOf(int position) const; // client coordinates
+    // Points are in client coordinates.
+    QPoint PlaceOf(int position) const;
     QRect CaretArea() const;
     int PositionAt(QPoint point) const;
-    QString LinkAt(QPoint point, int& from, int& to) const; // empty if there is no link
+    int PositionIn(const Line& line, int x) const;
+    std::optional<TextRange> LinkAt(QPoint point) const;
 
     struct Look {
         QColor text;
@@ -72,27 +75,37 @@ public:
         bool caret = false;
     };
     void Paint(QPainter& painter, const Look& look) const;
-    // The lines that are in the room, with the corner of the text at the origin.
-    void PaintAll(QPainter& painter, const Look& look) const;
 
 private:
-    QTextDocument& Shown() const { return m_mask ? *m_mask : m_document; }
-    void LayOut();
-    std::pair<int, int> VisibleRange() const; // positions around the lines that are in the room
-    // Where the lines begin, in client coordinates.
-    QPoint Corner() const { return m_room.topLeft() - m_scrolled + QPoint(0, Above()); }
-    int Above() const { return int(std::lround(m_above)); }
-    QRect CaretIn(int position) const; // unscrolled text coordinates
+    using Piece = TextFlow::Piece;
+    static constexpr int CaretWidth = 1;
+
+    const TextFlow& Flow() const;
+    void LayOutAgain();
+    const QTextLayout& Shape(const Line& line, const Piece& piece) const; // valid until the next call
+    QList<QTextLayout::FormatRange> FormatsOf(const Piece& piece) const;
+    void PaintPiece(QPainter& painter, const Look& look, const Line& line, const Piece& piece) const;
+    QPoint Corner() const { return m_room.topLeft() - m_scrolled; } // of the text, in client coordinates
+    QRect CaretIn(int position) const;                              // unscrolled text coordinates
 
     std::wstring m_lineEnd;
-    mutable QTextDocument m_document;
-    std::unique_ptr<QTextDocument> m_mask; // dots in place of a password
+    QTextDocument m_document;
     QTextCursor m_cursor;
+    QString m_text;                    // the document's raw text
+    QString m_shown;                   // the same, or the dots of a password
+    std::vector<int> m_lineEnds;       // positions in m_text, ascending
+    std::vector<int> m_surrogatePairs; // likewise
+
     QRect m_room;
     QPoint m_scrolled;
-    double m_above = 0; // offset that aligns the first line with drawn text
     bool m_wrap = false;
-    mutable std::vector<Line> m_lines; // a cache; empty when out of date
+    bool m_masked = false;
+    Qt::Alignment m_alignment = Qt::AlignLeft;
+    WPARAM m_linkKinds = 0;
+    FlowOptions m_options;
+    mutable FontWidthCache m_widths;
+    mutable std::optional<TextFlow> m_flow;      // made when it is first needed after a change
+    mutable std::map<int, QTextLayout> m_shaped; // recently used pieces, by their start
 };
 
 } // namespace QtLayer

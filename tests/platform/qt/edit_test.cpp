@@ -8,7 +8,7 @@ using EditTest = ControlsTest;
 using Codes = std::vector<UINT>;
 using Range = std::pair<DWORD, DWORD>;
 
-TEST_F(EditTest, EveryChangeIsToldOnceWithTheNewText)
+TEST_F(EditTest, EveryChangeIsReportedOnceWithTheNewText)
 {
     const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL);
     std::vector<std::wstring> seen;
@@ -48,7 +48,7 @@ TEST_F(EditTest, TheParentMayRejectAChange)
     EXPECT_EQ(Selection(edit), (Range{1, 1}));
 }
 
-TEST_F(EditTest, MayDieWhileItTellsOfAChange)
+TEST_F(EditTest, MayBeDestroyedWhileItReportsAChange)
 {
     for (const UINT last : {EN_UPDATE, EN_CHANGE}) {
         const HWND edit = Create(L"EDIT", ES_MULTILINE);
@@ -86,7 +86,7 @@ TEST_F(EditTest, KeysEditAndMove)
     EXPECT_EQ(TextOf(edit), L"!");
 }
 
-TEST_F(EditTest, StylesAndLimitSayWhatMayBeTyped)
+TEST_F(EditTest, StylesAndLimitDecideWhatMayBeTyped)
 {
     const struct {
         DWORD style;
@@ -154,7 +154,7 @@ TEST_F(EditTest, LinesAreCountedAndScrolled)
     EXPECT_EQ(SendMessageW(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 5);
     EXPECT_EQ(commands, Codes{EN_VSCROLL});
     SendMessageW(edit, EM_LINESCROLL, 0, 0);
-    EXPECT_EQ(commands, Codes{EN_VSCROLL}) << "nothing moved, nothing told";
+    EXPECT_EQ(commands, Codes{EN_VSCROLL}) << "nothing moved, nothing reported";
     SendMessageW(edit, EM_LINESCROLL, 0, 100);
     EXPECT_EQ(SendMessageW(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 20 - 70 / lineHeight);
 }

@@ -1,4 +1,6 @@
+#include "platform/qt/controls/textlinks.h"
 #include "platform/qt/controls/textview.h"
+#include "platform/qt/textlayout.h"
 #include "tests/platform/qt/canvas.h"
 
 #include <gtest/gtest.h>
@@ -209,6 +211,72 @@ TEST(TextView, TheLastLineHasRoom)
         return image;
     };
     EXPECT_TRUE(paint(view.TextSize().height()) == paint(100));
+}
+
+// The view adds up character widths; drawn text is shaped. Both must break at the same places.
+TEST(TextView, WrapsLikeDrawnText)
+{
+    const FontObject font(MessageFont());
+    QString text;
+    while (text.size() < 1500) // several portions of drawn text
+        text += "AVA To Way, well-known (words) and/or a_word_that_is_too_long_in_the_narrow_lines. ";
+    TextView view(L"\n");
+    view.SetFont(font.GetFace());
+    view.SetWrapping(true, Qt::AlignLeft);
+    view.SetPlainText(text);
+    for (const int width : {70, 133, 400}) {
+        view.SetRoom({0, 0, width + 1, 100}); // the caret takes a pixel
+        QStringList lines;
+        for (const TextView::Line& line : view.Lines())
+            lines += text.mid(line.start, line.Length()).trimmed();
+        QStringList drawn;
+        for (const TextLine& line : LayOutText(font.GetFace(), text, {width, 0}, DT_WORDBREAK | DT_EDITCONTROL).lines)
+            drawn += line.text;
+        EXPECT_EQ(lines.join('|').toStdString(), drawn.join('|').toStdString()) << width;
+    }
+}
+
+TEST(TextView, ALongLineHasNoSeams)
+{
+    const FontObject font(MessageFont());
+    TextView view(L"\n");
+    view.SetFont(font.GetFace());
+    view.SetRoom({0, 0, 100, 20});
+    view.SetPlainText(QString(200'000, 'n'));
+    const double width = font.GetFace().metrics.horizontalAdvance('n');
+    for (const int position : {999, 1000, 1001, 123'456, 200'000}) {
+        view.Cursor().setPosition(position);
+        view.ScrollToCaret();
+        const QPoint place = view.PlaceOf(position);
+        EXPECT_TRUE(view.Room().contains(place));
+        EXPECT_NEAR(place.x() + view.Scrolled().x(), position * width, 1);
+        EXPECT_EQ(view.PositionAt(place), position);
+    }
+}
+
+TEST(TextLinks, EachKindIsFoundOnRequest)
+{
+    const struct {
+        WPARAM kinds;
+        QString text;
+        QString links;
+    } cases[]{
+        {AURL_ENABLEURL, R"((www.a.example). me@a.example C:\a +49 30 123456)", "www.a.example"},
+        {AURL_ENABLEURL | AURL_ENABLEEMAILADDR, "ftp://me@a.example/b, me@a.example.",
+         "ftp://me@a.example/b|me@a.example"},
+        {AURL_ENABLETELNO, "+49 (30) 123-456, tel:123456, +1 or 1234567", "+49 (30) 123-456|tel:123456"},
+        {AURL_ENABLEDRIVELETTERS, R"(In C:\a\b.txt, not AC:\a)", R"(C:\a\b.txt)"},
+        {AURL_ENABLEURL, "\u65E5http://a.example/\u672C", "http://a.example/"},
+        {AURL_ENABLEEAURLS, "\u65E5http://a.example/\u672C", "http://a.example/\u672C"},
+        {AURL_ENABLEURL | AURL_DISABLEMIXEDLGC, "http://b\u0430nk.example www.\u0430.example/a\u0430",
+         "www.\u0430.example/a\u0430"},
+    };
+    for (const auto& [kinds, text, links] : cases) {
+        QStringList found;
+        for (const TextRange link : FindLinks(text, {0, int(text.size())}, kinds))
+            found += text.mid(link.start, link.Length());
+        EXPECT_EQ(found.join('|').toStdString(), links.toStdString());
+    }
 }
 
 TEST_F(TextDrawing, AnEndlessTextHasAHeightThatFits)

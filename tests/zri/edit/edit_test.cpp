@@ -127,7 +127,7 @@ TEST_F(Edit, SelectsAllWhenTabArrives)
     EXPECT_EQ(Selection(), Range(0, 3));
 }
 
-TEST_F(Edit, TellsItsSinkButNotOfItsOwnMenu)
+TEST_F(Edit, NotifiesItsSinkExceptForItsOwnMenu)
 {
     RecordingSink sink;
     LoadFocused(R"(value="abc")");
@@ -251,6 +251,43 @@ TEST_F(Edit, WrapsAMegabyteWithoutABlank)
     PutOnClipboard(word);
     Press("Ctrl+V");
     EXPECT_TRUE(Text() == word);
+}
+
+TEST_F(Edit, MovesByWordsAndKeepsItsColumn)
+{
+    LoadEdit(R"(edit_style_flags="ES_MULTILINE" value="000 000000&#10;0&#10;000 000000")", "edit", 80);
+    DoubleClick({50, 18});
+    EXPECT_EQ(Selection(), Range(4, 10));
+    const std::pair<const char*, Range> steps[] = {
+        {"Left", {4, 4}},        {"Ctrl+Left", {0, 0}},   {"Ctrl+Right", {4, 4}}, {"Down", {13, 13}},
+        {"Down", {19, 19}},      {"Shift+End", {19, 25}}, {"Home", {15, 15}},     {"Left", {13, 13}},
+        {"Ctrl+Left", {12, 12}}, {"Shift+PgUp", {0, 12}},
+    };
+    for (const auto& [key, selection] : steps) {
+        Press(key);
+        EXPECT_EQ(Selection(), selection) << key;
+    }
+}
+
+TEST_F(Edit, DoesNotRevealTheWordsOfAPassword)
+{
+    LoadFocused("", "edit.password");
+    Type(L"two words");
+    Press("Ctrl+Shift+Left");
+    EXPECT_EQ(Selection(), Range(0, 9));
+}
+
+TEST_F(Edit, CountsItsLimitInWholeCharacters)
+{
+    LoadFocused(R"(edit_style_flags="ES_MULTILINE" limit_text="5")");
+    PutOnClipboard(L"\U0001F600\r\n\U0001F600\U0001F600\U0001F600");
+    Press("Ctrl+V");
+    EXPECT_EQ(Text(), L"\U0001F600\r\n\U0001F600\U0001F600");
+    Press("Backspace");
+    Press("Return");
+    Type(L"ab");
+    EXPECT_EQ(Text(), L"\U0001F600\r\n\U0001F600"
+                      L"a");
 }
 
 TEST_F(Edit, RunsTheCommandsOfItsMenu)

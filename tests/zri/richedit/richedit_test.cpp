@@ -159,6 +159,18 @@ TEST_F(RichEdit, IsEditedByKeys)
     EXPECT_EQ(Root().get_focus_item(), Item(L"next"));
 }
 
+TEST_F(RichEdit, CustomWrapKeepsALabelWithItsValue)
+{
+    for (const auto& [wrap, secondLine] : {std::pair{"0", L"Value"}, {"1", L"Name:\tValue"}}) {
+        LoadEdit(R"(default_tab_stop="2700" custom_wrap=")" + std::string(wrap) + "\"");
+        SetText(L"one Name:\tValue"); // the tab leaves 20 pixels
+        Press("Tab");
+        Press("Down");
+        const RichEditWindow window(Edit().get_hwnd());
+        EXPECT_TRUE(Text().substr(size_t(window.GetSelection().cpMin)).starts_with(secondLine)) << wrap;
+    }
+}
+
 TEST_F(RichEdit, KeepsItsSelectionUnderItsMenu)
 {
     LoadEdit(R"(value="selected words" edit_style_flags="ES_MULTILINE,ES_READONLY")");
@@ -207,6 +219,15 @@ TEST_F(RichEdit, OpensALinkWhenTheButtonIsReleased)
     Click(POINT{200, 90});
     Drag({100, FirstWord.y}, FirstWord);
     EXPECT_EQ(links, (std::vector<std::wstring>{L"https://a.example/b", L"me@a.example"}));
+
+    SetText(L"{\\rtf1{\\field{\\fldrslt for{\\b matted}}}\\par{\\field{\\fldrslt other}}}");
+    Click(FirstWord);
+    EXPECT_EQ(links.back(), L"formatted");
+
+    SetText(L"");
+    Type(L"www.typed.example");
+    Click(FirstWord);
+    EXPECT_EQ(links.back(), L"www.typed.example");
 }
 
 TEST_F(RichEdit, TheBarAndTheTextFollowEachOther)

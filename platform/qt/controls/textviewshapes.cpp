@@ -1,0 +1,156 @@
+// The parts of TextView that need shaped text: the caret's place, hit tests and painting.
+
+#include "platform/qt/controls/textlinks.h"
+#include "platform/qt/controls/textview.h"
+#include "platform/qt/textlayout.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace QtLayer {
+
+namespace {
+
+constexpr size_t MostShapedPieces = 200;
+
+// Adds the format for the part of `range` that lies in the piece.
+void AddFormat(QList<QTextLayout::FormatRange>& formats, TextRange piece, TextRange range,
+               const QTextCharFormat& format)
+{
+    const int start = std::max(range.start, piece.start);
+    if (const int length = std::min(range.end, piece.end) - start; length > 0)
+        formats.append({start - piece.start, length, format});
+}
+
+} // namespace
+
+QList<QTextLayout::FormatRange> TextView::FormatsOf(const Piece& piece) const
+{
+    QList<QTextLayout::FormatRange> formats;
+    for (const TextFlow::Run& run : Flow().RunsIn(piece)) {
+        if (!run.format.isEmpty())
+            AddFormat(formats, piece, run, run.format);
+    }
+    for (const TextRange link : FindLinks(m_text, piece, m_linkKinds)) {
+        QTextCharFormat format;
+        MakeLink(format);
+        AddFormat(formats, piece, link, format);
+    }
+    return formats;
+}
+
+// The result has one line. Its coordinates count from the piece's left edge.
+const QTextLayout& TextView::Shape(const Line& line, const Piece& piece) const
+{
+    if (const auto known = m_shaped.find(piece.start); known != m_shaped.end())
+        return known->second;
+    if (m_shaped.size() >= MostShapedPieces)
+        m_shaped.clear();
+
+    // A wrapped paragraph that runs from right to left starts at the right edge.
+    QTextOption option(m_wrap && line.rightToLeft && m_alignment == Qt::AlignLeft ? Qt::AlignRight : m_alignment);
+    option.setWrapMode(QTextOption::NoWrap);
+    option.setTextDirection(line.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
+    option.setTabStopDistance(m_options.tabStop);
+    if (!line.wrapped)
+        option.setFlags(QTextOption::IncludeTrailingSpaces);
+    const double room = line.pieceCount == 1 ? m_room.width() - CaretWidth - piece.left : 0;
+
+    QTextLayout& layout = m_shaped[piece.start];
+    layout.setText(m_shown.mid(piece.start, piece.Length()));
+    layout.setFont(m_document.defaultFont());
+    layout.setFormats(FormatsOf(piece));
+    layout.setTextOption(option);
+    layout.setCacheEnabled(true);
+    layout.beginLayout();
+    layout.createLine().setLineWidth(m_wrap && room > 0 ? room : std::max(room, piece.width));
+    layout.endLayout();
+    return layout;
+}
+
+QRect TextView::CaretIn(int position) const
+{
+    const Line& line = Flow().LineAt(position);
+    const Piece& piece = Flow().PieceAt(line, position);
+    const double x = piece.left + Shape(line, piece).lineAt(0).cursorToX(position - piece.start);
+    return {int(std::min<double>(x, LargestExtent)), line.top, CaretWidth, line.height};
+}
+
+QPoint TextView::PlaceOf(int position) const
+{
+    return CaretIn(position).topLeft() + Corner();
+}
+
+QRect TextView::CaretArea() const
+{
+    return CaretIn(m_cursor.position()).translated(Corner());
+}
+
+int TextView::PositionAt(QPoint point) const
+{
+    return PositionIn(Flow().LineAtHeight(point.y() - Corner().y()), point.x());
+}
+
+int TextView::PositionIn(const Line& line, int x) const
+{
+    x -= Corner().x();
+    const Piece& piece = Flow().PieceAtX(line, x);
+    const int position = piece.start + Shape(line, piece).lineAt(0).xToCursor(x - piece.left);
+    return std::min(position + SplitsSurrogatePair(m_text, position), LastPositionIn(line));
+}
+
+std::optional<TextRange> TextView::LinkAt(QPoint point) const
+{
+    const QPoint inText = point - Corner();
+    const Line& line = Flow().LineAtHeight(inText.y());
+    const Piece& piece = Flow().PieceAtX(line, inText.x());
+    const QTextLine shaped = Shape(line, piece).lineAt(0);
+    const QRectF drawn = shaped.naturalTextRect();
+    const double x = inText.x() - piece.left;
+    if (!m_room.contains(point) || inText.y() >= line.top + line.height || x < drawn.left() || x >= drawn.right())
+        return std::nullopt;
+
+    const int position = piece.start + shaped.xToCursor(x, QTextLine::CursorOnCharacter);
+    if (position >= piece.end)
+        return std::nullopt;
+    if (const std::vector<TextRange> links = FindLinks(m_text, {position, position + 1}, m_linkKinds); !links.empty())
+        return links.front();
+    return Flow().AnchorAt(m_text, position);
+}
+
+void TextView::Paint(QPainter& painter, const Look& look) const
+{
+    painter.save();
+    painter.setClipRect(m_room, Qt::IntersectClip);
+    painter.setPen(look.text);
+    const QRectF area = painter.clipBoundingRect().translated(-Corner());
+    // Letters may reach into the neighbouring lines.
+    const Line& top = Flow().LineAtHeight(int(area.top()));
+    const Line& bottom = Flow().LineAtHeight(int(area.bottom()));
+    const Line* const last = &Flow().LineAtHeight(bottom.top + bottom.height);
+    for (const Line* line = &Flow().LineAtHeight(top.top - 1); line <= last; ++line) {
+        for (const Piece& piece :
+             std::span(&Flow().PieceAtX(*line, area.left()), &Flow().PieceAtX(*line, area.right()) + 1))
+            PaintPiece(painter, look, *line, piece);
+    }
+    if (look.caret)
+        painter.fillRect(CaretArea(), look.text);
+    painter.restore();
+}
+
+void TextView::PaintPiece(QPainter& painter, const Look& look, const Line& line, const Piece& piece) const
+{
+    QList<QTextLayout::FormatRange> selections;
+    if (look.selection) {
+        QTextCharFormat format;
+        format.setBackground(ToQColor(GetSysColor(COLOR_HIGHLIGHT)));
+        format.setForeground(ToQColor(GetSysColor(COLOR_HIGHLIGHTTEXT)));
+        const bool endsLine = piece.end == line.end && !line.wrapped; // a selected line end is shown too
+        AddFormat(selections, {piece.start, piece.end + endsLine}, {m_cursor.selectionStart(), m_cursor.selectionEnd()},
+                  format);
+    }
+    const QTextLayout& layout = Shape(line, piece);
+    layout.draw(&painter, Corner() + QPointF(piece.left, line.baseline - layout.lineAt(0).ascent()), selections);
+}
+
+} // namespace QtLayer
