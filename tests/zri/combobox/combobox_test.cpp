@@ -167,9 +167,12 @@ TEST_F(Combobox, TheTextFollowsTheCheckMarks)
         EXPECT_EQ(Text(), L"Apple, Cherry");
         Click(RowPoint(2));
         EXPECT_EQ(Text(), L"Apple");
+        const POINT mark{RowPoint(2).x - 43, RowPoint(2).y - 4};
         Click(L"cmd_SelectAll");
+        const COLORREF checked = See().At(mark.x, mark.y);
         EXPECT_EQ(Text(), L"Apple, Banana, Cherry");
         Click(L"cmd_DeselectAll");
+        EXPECT_NE(See().At(mark.x, mark.y), checked);
         EXPECT_EQ(Text(), L"");
         for (const char* key : {"End", "Space", "Escape"})
             Press(key);

@@ -3,7 +3,6 @@
 #include "common/zri/markup/attributes.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 namespace ZRILibrary {
 
@@ -26,13 +25,6 @@ ComboboxChoice parse_entry(const std::wstring& entry)
     std::wstring text = entry.substr(colon + 1);
     const bool hadMoreColons = std::erase(text, L':') > 0;
     return {entry.substr(0, colon), hadMoreColons ? text : without_quotes(text)};
-}
-
-const ComboboxChoice* find_choice(const ComboboxChoices& choices, std::wstring ComboboxChoice::*field,
-                                  const std::wstring& value)
-{
-    const auto found = std::ranges::find(choices, value, field);
-    return found != choices.end() ? &*found : nullptr;
 }
 
 } // namespace
@@ -65,14 +57,16 @@ void keep_last_of_each_id(ComboboxChoices& choices)
     choices = std::move(kept);
 }
 
-const ComboboxChoice* find_choice_by_id(const ComboboxChoices& choices, const std::wstring& id)
+ChoiceIndex::ChoiceIndex(const ComboboxChoices& choices, std::wstring ComboboxChoice::*key)
 {
-    return find_choice(choices, &ComboboxChoice::id, id);
+    for (const ComboboxChoice& choice : choices)
+        m_choices.try_emplace(choice.*key, &choice);
 }
 
-const ComboboxChoice* find_choice_by_text(const ComboboxChoices& choices, const std::wstring& text)
+const ComboboxChoice* ChoiceIndex::find(std::wstring_view key) const
 {
-    return find_choice(choices, &ComboboxChoice::text, text);
+    const auto found = m_choices.find(key);
+    return found != m_choices.end() ? found->second : nullptr;
 }
 
 } // namespace ZRILibrary

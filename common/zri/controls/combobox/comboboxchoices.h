@@ -5,6 +5,7 @@
 #include "general/datalayer/hvnodeptr.h"
 
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 namespace ZRILibrary {
@@ -23,8 +24,15 @@ ComboboxChoices parse_values(const HVNodePtr& node);
 
 void keep_last_of_each_id(ComboboxChoices& choices);
 
-// These return null when there is no such choice.
-const ComboboxChoice* find_choice_by_id(const ComboboxChoices& choices, const std::wstring& id);
-const ComboboxChoice* find_choice_by_text(const ComboboxChoices& choices, const std::wstring& text);
+// Finds choices by their id or by their text. The choices must not change while it is in use.
+class ChoiceIndex {
+public:
+    ChoiceIndex(const ComboboxChoices& choices, std::wstring ComboboxChoice::*key);
+
+    const ComboboxChoice* find(std::wstring_view key) const; // null when there is no such choice
+
+private:
+    std::unordered_map<std::wstring_view, const ComboboxChoice*> m_choices;
+};
 
 } // namespace ZRILibrary

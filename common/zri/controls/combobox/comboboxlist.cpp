@@ -1,6 +1,7 @@
 // Building, showing and closing the list of the combo box.
 
 #include "common/zri/controls/combobox/combobox.h"
+#include "common/zri/controls/combobox/comboboxparts.h"
 #include "common/zri/layouts/layout.h"
 #include "common/zri/zri_loader.h"
 #include "common/zri/zri_signals_batch.h"
@@ -36,10 +37,10 @@ void set_row_text(const ZRItem& row, const std::wstring& text, HWND window)
         set_zri_item_text(checkBox->find_in_children(L"text"), text, window);
 }
 
-// The height of everything that surrounds the rows.
-LONG popup_frame_height(const ZRItem& popup)
+// The height of the rows and of everything that surrounds them.
+LONG popup_content_height(const ZRItem& popup, const ZRItemList& rows)
 {
-    LONG height = 0;
+    LONG height = rect_height(rows.get_content_rect());
     for (const wchar_t* const name : {L"border", L"frame"}) {
         if (const ItemPtr item = popup.find_child(name); item && item->children) {
             const RECT margins = item->children->get_layout()->margins_rect();
@@ -58,8 +59,7 @@ void fit_popup_height(ZRItem& popup)
         return;
     if (content->window_control)
         content->window_control->update_layout(true);
-    const LONG needed = rect_height(content->children->get_content_rect()) + popup_frame_height(popup);
-    popup.set_height(std::min(needed, popup.get_height()), true);
+    popup.set_height(std::min(popup_content_height(popup, *content->children), popup.get_height()), true);
 }
 
 } // namespace
@@ -147,10 +147,9 @@ void CZriCombobox::show_popup(const ItemPtr& popup)
     const ControlPtr dropdown = shown->window_control;
     const Texts texts = get_checked_texts();
     const std::unordered_set<std::wstring> checked(texts.begin(), texts.end());
-    for (const ItemPtr& checkBox : check_boxes_of(*shown)) {
-        if (checked.contains(text_of(*checkBox)))
-            dropdown->set_item_checked(checkBox, true);
-    }
+    std::vector<ItemPtr> checkBoxes = check_boxes_of(*shown);
+    std::erase_if(checkBoxes, [&](const ItemPtr& checkBox) { return !checked.contains(text_of(*checkBox)); });
+    set_all_checked(*dropdown, checkBoxes, true);
     zri::signals::emit_signal(dropdown.get(), L"UpdateCheckedItems");
 }
 

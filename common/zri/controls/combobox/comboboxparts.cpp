@@ -2,6 +2,7 @@
 
 #include "common/zri/app/input_messages.h"
 #include "common/zri/zri_signals_batch.h"
+#include "common/zri/zri_statemgmt.h"
 #include "common/zri/zri_utils.h"
 
 namespace ZRILibrary {
@@ -22,6 +23,13 @@ bool opens_list(UINT message, WPARAM key)
 }
 
 } // namespace
+
+void set_all_checked(ZriControlBase& popup, const std::vector<ItemPtr>& checkBoxes, bool checked)
+{
+    for (const ItemPtr& checkBox : checkBoxes)
+        set_item_pressed(popup.get_items().get(), checkBox, checked, false, &popup);
+    RedrawWindow(popup.get_hwnd(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);
+}
 
 // The combo box shows and hides items in the frame, so an unchanged rectangle needs a new layout too.
 void ComboboxKeysControl::set_rect(const RECT& rect, bool update)
@@ -73,8 +81,7 @@ void CZriComboboxDropdown::check_all(bool checked)
     if (!content || !content->children)
         return;
     const ControlPtr self = safe_shared_from_this();
-    for (const ItemPtr& checkBox : content->children->collect(&ZRItem::is_active))
-        set_item_checked(checkBox, checked);
+    set_all_checked(*this, content->children->collect(&ZRItem::is_active), checked);
     raise_signal(L"UpdateCheckedItems");
 }
 

@@ -6,6 +6,9 @@
 
 namespace ZRILibrary {
 
+// Like set_item_checked for each item of the popup, but it invalidates only once: that searches the whole tree.
+void set_all_checked(ZriControlBase& popup, const std::vector<ItemPtr>& checkBoxes, bool checked);
+
 // The frame, tag "combobox_keys". It raises "Clear" for Delete, and "ShowDropDown" for F4 and Ctrl+Down.
 class ComboboxKeysControl : public ZriControlBase {
 public:

@@ -28,8 +28,9 @@ std::optional<std::vector<std::wstring>> read_selection(const HVNodePtr& node, c
     std::vector<std::wstring> texts;
     if (ids.empty() && !node.GetStringListAttribute(selected_values, texts))
         return std::nullopt;
+    const ChoiceIndex byId(choices, &ComboboxChoice::id);
     for (const std::wstring& id : ids) {
-        if (const ComboboxChoice* const choice = find_choice_by_id(choices, id))
+        if (const ComboboxChoice* const choice = byId.find(id))
             texts.push_back(choice->text);
     }
     return texts;
@@ -41,8 +42,9 @@ void write_selection(HVNodePtr& node, const std::vector<std::wstring>& texts, co
         node.RemoveChild(stale);
     HVNodePtr values = get_or_create_child(node, L"values");
     std::vector<std::wstring> ids;
+    const ChoiceIndex byText(choices, &ComboboxChoice::text);
     for (const std::wstring& text : texts) {
-        const ComboboxChoice* const choice = find_choice_by_text(choices, text);
+        const ComboboxChoice* const choice = byText.find(text);
         ids.push_back(choice ? choice->id : text);
         if (!ids.back().empty()) // an attribute needs a name
             values.SetStringAttribute(ids.back(), text);
@@ -118,8 +120,8 @@ void CZriCombobox::set_selection_text(const std::wstring& text)
 
 int32_t CZriCombobox::GetIntValue()
 {
-    const ComboboxChoice* const choice = find_choice_by_text(m_choices, GetStringValue());
-    return choice ? int32_t(choice - m_choices.data()) : -1;
+    const auto choice = std::ranges::find(m_choices, GetStringValue(), &ComboboxChoice::text);
+    return choice != m_choices.end() ? int32_t(choice - m_choices.begin()) : -1;
 }
 
 void CZriCombobox::SetIntValue(int32_t index)
@@ -160,7 +162,7 @@ void CZriCombobox::select_from_node(const HVNodePtr& node)
     // The current id names only the first of several checked rows, so it must not replace them.
     const bool listSuffices = m_checkable && texts && !texts->empty();
     if (std::wstring id; !listSuffices && node.TryGetStringAttribute(current_id, id)) {
-        if (const ComboboxChoice* const choice = find_choice_by_id(m_choices, id))
+        if (const auto choice = std::ranges::find(m_choices, id, &ComboboxChoice::id); choice != m_choices.end())
             texts = Texts{choice->text};
     }
     if (texts)
