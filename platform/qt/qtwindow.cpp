@@ -9,6 +9,8 @@
 #include <QPaintEvent>
 #include <QWindow>
 
+#include <cmath>
+
 namespace QtLayer {
 
 namespace {
@@ -138,8 +140,11 @@ void QtWindow::SetOpacity(BYTE alpha)
 
 void QtWindow::PixelsChanged(const RECT& area)
 {
-    m_changed += ToQRect(area);
-    update(ToQRect(area));
+    // At a fractional scale a child window rounds from its own corner, so its pixels may lie one beyond the area.
+    const int margin = std::fmod(devicePixelRatio(), 1) == 0 ? 0 : 1;
+    const QRect changed = ToQRect(area).adjusted(-margin, -margin, margin, margin) & rect();
+    m_changed += changed;
+    update(changed);
 }
 
 void QtWindow::ShowPixelsNow()

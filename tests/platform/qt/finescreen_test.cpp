@@ -6,6 +6,9 @@
 #include "platform/window.h"
 #include "tests/platform/qt/canvas.h"
 
+#include <QApplication>
+#include <QScreen>
+#include <QWidget>
 #include <gtest/gtest.h>
 
 using namespace QtLayer;
@@ -109,18 +112,54 @@ void CaptureWindow()
     EXPECT_TRUE(shown.image == before);
 }
 
-TEST(FinePictures, ACapturedWindowIsAsSharpAsTheWindow)
+// The child and its row both begin in the middle of a device pixel.
+void ChangeRowOfChild()
 {
-    // The scale is read once in a process, so this runs in a new one.
+    const HWND parent =
+        CreateWindowExW(0, L"STATIC", L"", WS_POPUP | WS_VISIBLE, 0, 0, 40, 40, nullptr, nullptr, nullptr, nullptr);
+    const HWND child =
+        CreateWindowExW(0, L"STATIC", L"", WS_CHILD | WS_VISIBLE, 1, 1, 30, 30, parent, nullptr, nullptr, nullptr);
+    QWidget* const widget = QApplication::topLevelWidgets().constFirst();
+    const auto see = [&] {
+        for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);)
+            DispatchMessageW(&message);
+        QApplication::processEvents();
+        return widget->screen()->grabWindow(widget->winId()).toImage();
+    };
+    const QImage blank = see();
+    const RECT row{5, 5, 15, 15};
+    InvalidateRect(child, &row, FALSE);
+    PAINTSTRUCT paint;
+    Fill(BeginPaint(child, &paint), row, Red);
+    EndPaint(child, &paint);
+    const QImage changed = see();
+    widget->repaint();
+    EXPECT_FALSE(changed == blank);
+    EXPECT_TRUE(changed == see());
+}
+
+// The scale is read once in a process, so the check runs in a new one.
+void ExpectAtFractionalScale(void (*check)())
+{
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     qputenv("QT_SCALE_FACTOR", "1.5");
     EXPECT_EXIT(
         {
-            CaptureWindow();
+            check();
             _exit(testing::Test::HasFailure());
         },
         testing::ExitedWithCode(0), "");
     qunsetenv("QT_SCALE_FACTOR");
+}
+
+TEST(FinePictures, ACapturedWindowIsAsSharpAsTheWindow)
+{
+    ExpectAtFractionalScale(CaptureWindow);
+}
+
+TEST(FinePictures, AChangeInAChildWindowLeavesNoOldEdge)
+{
+    ExpectAtFractionalScale(ChangeRowOfChild);
 }
 
 } // namespace
