@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <fstream>
 
 namespace {
 
@@ -16,16 +17,15 @@ constexpr int ClosedByUser = 1;
 constexpr char FirstFragment[] = "*/fragment-0001";
 constexpr char LastFragment[] = "*/fragment-0004";
 
-class EndToEnd : public ProgramTest {
+class OnScreen : public ProgramTest {
 protected:
-    EndToEnd()
+    explicit OnScreen(VirtualScreen::Company company) : m_screen(company)
     {
         Offer({{}});
         m_screen.SetVariable("GS_WebConfig_BaseURL", m_site->GetAddress().c_str());
         m_screen.SetVariable("TMPDIR", (m_root / "temp").c_str());
         m_screen.SetVariable("XDG_CONFIG_HOME", (m_root / "config").c_str());
         m_screen.SetVariable("PATH", QString(m_root.c_str()) + ":" + qEnvironmentVariable("PATH"));
-        m_user.emplace(m_screen);
     }
 
     void Restart()
@@ -81,6 +81,11 @@ protected:
 
     VirtualScreen m_screen;
     std::optional<WizardUser> m_user;
+};
+
+class EndToEnd : public OnScreen {
+protected:
+    EndToEnd() : OnScreen(VirtualScreen::Company::WindowManager) { m_user.emplace(m_screen); }
 };
 
 TEST_F(EndToEnd, DownloadsAndOpensTheFolder)
@@ -196,6 +201,49 @@ TEST_F(EndToEnd, RetriesAFailingFragment)
     m_user->Await(Page::Done);
     Close();
     ExpectImage(m_packages.back());
+}
+
+// A compositor fills the virtual screen with its one output, and centres the window there.
+class Wayland : public OnScreen {
+protected:
+    Wayland() : OnScreen(VirtualScreen::Company::None)
+    {
+        const fs::path settings = m_root / "weston.ini";
+        std::ofstream(settings) << "[core]\nbackend=x11-backend.so\nshell=kiosk-shell.so\n"
+                                   "[keyboard]\nrepeat-rate=0\n"; // a busy machine may release a key late
+        fs::permissions(m_root / "temp", fs::perms::owner_all);
+        m_screen.SetVariable("XDG_RUNTIME_DIR", (m_root / "temp").c_str());
+        m_compositor = m_screen.Start("weston", {QString("--config=") + settings.c_str(), "--socket=wayland",
+                                                 "--use-pixman", "--width=1280", "--height=800"});
+        m_screen.SetVariable("WAYLAND_DISPLAY", "wayland");
+    }
+    ~Wayland() override
+    {
+        m_user.reset();
+        m_compositor->kill();
+        m_compositor->waitForFinished();
+    }
+
+    // The compositor listens on its socket before it loads the shell.
+    void SetUp() override
+    {
+        m_compositor->setReadChannel(QProcess::StandardError);
+        for (QByteArray log; !log.contains("kiosk-shell.so"); log += m_compositor->readAll())
+            ASSERT_TRUE(m_compositor->waitForReadyRead(Patience)) << log.toStdString();
+        m_user.emplace(m_screen, WizardUser::Desktop::Wayland);
+    }
+
+    std::unique_ptr<QProcess> m_compositor;
+};
+
+TEST_F(Wayland, DownloadsWithMouseAndKeys)
+{
+    m_user->OpenSettings();
+    m_user->Click(Spot::FolderBox);
+    m_screen.Control({"key", "ctrl+a"});
+    m_user->Type(m_target);
+    m_user->Click(Spot::Download + QPoint(35, 0)); // the compositor draws the pointer, which must not pass for a button
+    ExpectSuccess();
 }
 
 } // namespace

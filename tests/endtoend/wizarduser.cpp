@@ -58,7 +58,10 @@ Page Recognize(const QImage& window)
 
 } // namespace
 
-WizardUser::WizardUser(const VirtualScreen& screen) : m_screen(screen), m_process(screen.Start(DOWNLOAD_MANAGER))
+WizardUser::WizardUser(const VirtualScreen& screen, Desktop desktop)
+    : m_screen(screen)
+    , m_process(desktop == Desktop::X11 ? screen.Start(DOWNLOAD_MANAGER)
+                                        : screen.Start("env", {"--unset=DISPLAY", DOWNLOAD_MANAGER}))
 {
 }
 
@@ -70,7 +73,8 @@ WizardUser::~WizardUser()
 
 void WizardUser::Click(QPoint point) const
 {
-    const QPoint place = Window.topLeft() + point;
+    constexpr QPoint Aside(3, 0);
+    const QPoint place = Window.topLeft() + point + (++m_clicks % 2 ? Aside : -Aside);
     m_screen.Control(
         {"mousemove", QString::number(place.x()), QString::number(place.y()), "mousedown", "1", "mouseup", "1"});
 }

@@ -36,10 +36,12 @@ class WizardUser {
 public:
     static constexpr QRect Window{208, 120, 864, 560}; // in the middle of the screen
 
-    explicit WizardUser(const VirtualScreen& screen);
+    enum class Desktop { X11, Wayland }; // for Wayland, the caller runs a compositor that fills the screen
+
+    explicit WizardUser(const VirtualScreen& screen, Desktop desktop = Desktop::X11);
     ~WizardUser(); // kills the program
 
-    void Click(QPoint point) const;
+    void Click(QPoint point) const;            // never so near the last click that the two make a double click
     void Press(const QStringList& keys) const; // "Tab", "ctrl+a"
     void Type(const std::string& text) const;
     void OpenSettings() const;
@@ -57,4 +59,5 @@ private:
 
     const VirtualScreen& m_screen;
     const std::unique_ptr<QProcess> m_process;
+    mutable int m_clicks = 0;
 };
