@@ -226,7 +226,9 @@ BOOL CenterWindow(HWND handle)
     MONITORINFO monitor{.cbSize = sizeof(MONITORINFO), .rcMonitor = {}, .rcWork = {}, .dwFlags = 0};
     if (!window || !GetMonitorInfoW(MonitorFromWindow(handle, MONITOR_DEFAULTTONEAREST), &monitor))
         return FALSE;
-    const POINT corner = CenteredIn(monitor.rcWork, window->Size());
+    POINT corner = CenteredIn(monitor.rcWork, window->Size());
+    // On a small screen the upper right corner, with the window's buttons, stays in view.
+    corner = {std::min(corner.x, monitor.rcWork.right - window->Size().cx), std::max(corner.y, monitor.rcWork.top)};
     return SetWindowPos(handle, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 

@@ -150,6 +150,11 @@ TEST_F(Windows, LieInTheMiddleOfTheirMonitor)
     const RECT middle = {300, 230, 700, 530}; // a panel takes the lowest 40 pixels
     EXPECT_TRUE(EqualRect(&rect, &middle)) << rect.left << ' ' << rect.top;
     EXPECT_FALSE(CenterWindow(nullptr));
+
+    MoveWindow(main, 0, 0, 1100, 900, FALSE);
+    CenterWindow(main);
+    GetWindowRect(main, &rect);
+    EXPECT_EQ(std::pair(rect.right, rect.top), std::pair(1000, 0)) << "the corner with the buttons stays in view";
 }
 
 TEST_F(Windows, KnowTheirRelations)
