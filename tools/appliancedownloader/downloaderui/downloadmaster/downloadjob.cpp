@@ -84,12 +84,18 @@ void DownloadJob::ShutDownAndTakeError()
     std::wstring text;
     m_engine->GetError(code, text);
     m_errorMessage = FormatErrorLine(code, text);
+    m_networkFailed = IsNetworkError(code);
     m_engine->ResetErrors();
 }
 
 void DownloadJob::RequestStop()
 {
     m_engine->RequestStop();
+}
+
+void DownloadJob::Remember()
+{
+    m_engine->RememberDownload();
 }
 
 void DownloadJob::Discard()
@@ -102,7 +108,7 @@ std::optional<DownloadParams> FindPausedDownload()
     try {
         Package progress;
         if (CDownloadMaster::IsPaused(progress, DownloadNames::FromResources()) && progress)
-            return DownloadParams{.ResultPath = progress.GetImageName(),
+            return DownloadParams{.ResultPath = progress.HasList() ? progress.GetImageName() : std::wstring(),
                                   .DestFolder = progress.GetDestFolder(),
                                   .ListURL = progress.GetListURL(),
                                   .PackageGUID = {},

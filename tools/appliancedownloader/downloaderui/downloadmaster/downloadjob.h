@@ -49,12 +49,17 @@ public:
     // before it saw the request.
     void RequestStop();
 
+    // For OnInitialized: makes FindPausedDownload return this download at once, and not only when its list has arrived.
+    // It then takes the place of an earlier unfinished download even if the list never arrives. Throws HRX.
+    void Remember();
+
     // The calls below are for the time after Run.
 
     // Removes the unfinished download with its image. Never deletes an image that has passed its check. Throws HRX.
     void Discard();
     const DownloadParams& GetParams() const { return m_params; }           // has ResultPath after Completed
     const std::wstring& GetErrorMessage() const { return m_errorMessage; } // "Error 404: Not Found"
+    bool HasNetworkFailed() const { return m_networkFailed; }
 
 private:
     bool DownloadAndCheck(DownloadObserver& observer, std::chrono::milliseconds pollInterval);
@@ -64,9 +69,10 @@ private:
     DownloadParams m_params;
     const std::unique_ptr<CDownloadMaster> m_engine;
     std::wstring m_errorMessage;
+    bool m_networkFailed = false;
     bool m_imageIsChecked = false;
 };
 
-// The download that an earlier run left unfinished, ready for a DownloadJob; ResultPath is the image's name. Returns
-// nothing when there is none or its progress file is damaged, which is logged.
+// The download that an earlier run left unfinished, ready for a DownloadJob; ResultPath is the image's name, if it is
+// known yet. Returns nothing when there is none or its progress file is damaged, which is logged.
 std::optional<DownloadParams> FindPausedDownload();

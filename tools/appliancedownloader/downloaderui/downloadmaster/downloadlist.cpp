@@ -37,6 +37,13 @@ void CheckNames(const Package& package, const std::wstring& progressFileName)
     }
 }
 
+// A list that lacks an attribute must not get into the progress file, where it would hide the site's corrected list.
+void CheckList(const Package& package, const std::wstring& progressFileName)
+{
+    CheckNames(package, progressFileName);
+    package.CheckAttributes();
+}
+
 void UnZip(const std::wstring& archive, const std::wstring& folder)
 {
     TraceScope trace(DBG, L"CDownloadMaster::UnZip");
@@ -64,8 +71,10 @@ Package LoadSavedList(const ListLocation& location)
         return {};
     try {
         Package package = Package::LoadXML(location.GetProgressPath());
+        if (package && !package.HasList())
+            return {};
         if (package && GetURLPath(package.GetListURL()) == GetURLPath(location.url)) {
-            CheckNames(package, location.progressFileName);
+            CheckList(package, location.progressFileName);
             return package;
         }
         LOG(WARN, L"The progress file does not belong to " << location.url);
@@ -95,7 +104,7 @@ Package FetchList(const ListLocation& location, EngineState& state)
         state.SetError(HRES(E_UNEXPECTED));
         return {};
     }
-    CheckNames(package, location.progressFileName);
+    CheckList(package, location.progressFileName);
     for (Fragment& fragment : package.GetFragments())
         fragment.SetState(FragmentState::Missing);
     package.SetState(PackageState::ListLoaded);

@@ -1,6 +1,6 @@
 #pragma once
 // The two sources of a package's download list: the archive on the site, and the progress file of an earlier run. Both
-// functions check the file names in the list, because these come from the network.
+// functions check the list, above all its file names, because it comes from the network.
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/enginestate.h"
 
@@ -14,7 +14,7 @@ struct ListLocation {
     std::wstring GetProgressPath() const { return workingFolder + progressFileName; }
 };
 
-// Returns an empty package when the progress file is missing, is damaged or belongs to another package.
+// Returns an empty package when the progress file is missing, is damaged, has no list or belongs to another package.
 Package LoadSavedList(const ListLocation& location);
 
 // Downloads and unpacks the list; all its fragments are Missing. Returns an empty package when the engine was stopped,

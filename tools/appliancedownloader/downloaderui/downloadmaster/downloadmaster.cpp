@@ -5,6 +5,7 @@
 #include "tools/appliancedownloader/common/cryptohash.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <algorithm>
 #include <malloc.h>
@@ -24,6 +25,16 @@ std::multiset<uint64_t> GetMissingPositions(const Package& package)
         if (fragment.GetState() != FragmentState::Written)
             positions.insert(fragment.GetPosition());
     return positions;
+}
+
+void SaveWithoutList(const ListLocation& list, DownloadMode mode)
+{
+    Package package = Package::MakeWithoutList();
+    package.SetListURL(list.url);
+    package.SetMode(mode);
+    DownloadProgress progress([] {}); // there is no image to flush
+    progress.Open(list.GetProgressPath(), package);
+    progress.Save();
 }
 
 } // namespace
@@ -71,12 +82,22 @@ void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring
             ThrowHR(E_INVALIDARG);
         location = progress.GetListURL();
     }
-    // A base URL ends in a slash and a relative location begins with one.
-    m_list.url = location.starts_with(L"http") ? location : baseURL.substr(0, baseURL.size() - 1) + location;
+    m_list.url = ResolveLocation(baseURL, location);
     if (m_list.url.find(L'/') == m_list.url.npos)
         ThrowHR(E_INVALIDARG);
     LOG(DBG, L"Base URL:" << GetFolderOfPath(m_list.url) << L" List URL:" << m_list.url << L" DestFolder:"
                           << GetDestFolder());
+}
+
+void CDownloadMaster::RememberDownload()
+{
+    TraceScope trace(DBG, L"CDownloadMaster::RememberDownload");
+    std::lock_guard lock(m_runMutex);
+    if (!m_folder)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
+    if (!LoadSavedList(m_list))
+        SaveWithoutList(m_list, m_mode);
+    RegisterForResume();
 }
 
 bool CDownloadMaster::StartDownload()
@@ -127,11 +148,16 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
     malloc_trim(0); // parsing a long list took several times the memory that the list keeps
 
     // Also after a stop request: a download that has a progress file must be found again.
-    CRunManager().AddStart(m_names.runOnceValue);
-    CRunManager().SetProgressPath(m_names.progressPathValue, m_folder.GetPath());
+    RegisterForResume();
 
     m_state.digest.Start(m_state.image.GetPath(), imageSize, GetMissingPositions(package));
     m_workers.Start(m_threadCount);
+}
+
+void CDownloadMaster::RegisterForResume() const
+{
+    CRunManager().AddStart(m_names.runOnceValue);
+    CRunManager().SetProgressPath(m_names.progressPathValue, m_folder.GetPath());
 }
 
 bool CDownloadMaster::IsDownloadCompleted()

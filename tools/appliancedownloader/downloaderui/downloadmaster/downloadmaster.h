@@ -41,6 +41,9 @@ public:
     // download. Also works on a stopped engine, so that Cancel knows what to remove.
     void Initialize(const std::wstring& baseURL, const std::wstring& listURL, const std::wstring& destFolder,
                     DownloadMode mode);
+    // Optional, after Initialize: lets the next start of the program find the download although its list has not
+    // arrived. StartDownload does so only when it has the list.
+    void RememberDownload();
     bool StartDownload();
     void StartCheckResult();
 
@@ -79,6 +82,7 @@ public:
 private:
     bool IsImageThere(const Package& package) const;
     void StartWorkers(Package package, bool imageWasThere);
+    void RegisterForResume() const;
     void CheckResultThread();
     void CheckImage();
     void StopThreads();

@@ -22,6 +22,7 @@ struct DownloadStatus {
         State = state;
         Failed = false;
         ErrorMessage.clear();
+        NetworkFailed = false;
     }
 
     void ClearSizes() { TotalSize = DownloadedSize = 0; }
@@ -32,7 +33,8 @@ struct DownloadStatus {
     uint64_t TotalSize = 0;                    // bytes of the image
     uint64_t DownloadedSize = 0;               // bytes written into it
     bool Failed = false;
-    std::wstring ErrorMessage; // ready to show
+    std::wstring ErrorMessage;  // ready to show
+    bool NetworkFailed = false; // the failure is the connection's, not the site's or the disk's
 };
 
 enum class DownloadMode : int32_t {

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr wchar_t FragmentType[] = L"Fragment";
+constexpr wchar_t ImageNameKey[] = L"ImageName";
 
 // The attributes that the engine adds to a list.
 constexpr wchar_t StateKey[] = L"State";
@@ -96,6 +97,18 @@ void Fragment::SetTimeoutCount(uint32_t count)
     m_node.SetULongAttribute(TimeoutCountKey, count);
 }
 
+Package Package::MakeWithoutList()
+{
+    Package package;
+    package.m_root = make_node(L"Package");
+    return package;
+}
+
+bool Package::HasList() const
+{
+    return m_root.HasAttribute(ImageNameKey);
+}
+
 Package Package::LoadXML(const std::wstring& path)
 {
     const std::vector<HVNodePtr> nodes = LoadNodesFromFile(path);
@@ -112,7 +125,7 @@ void Package::SaveXML(const std::wstring& path) const
 
 std::wstring Package::GetImageName() const
 {
-    return m_root.GetStringAttribute(L"ImageName");
+    return m_root.GetStringAttribute(ImageNameKey);
 }
 
 std::wstring Package::GetImageHash() const
@@ -135,6 +148,14 @@ std::vector<Fragment> Package::GetFragments() const
             fragments.emplace_back(child);
     });
     return fragments;
+}
+
+void Package::CheckAttributes() const
+{
+    GetImageHash();
+    GetImageSize();
+    for (const Fragment& fragment : GetFragments())
+        GetContent(fragment);
 }
 
 PackageState Package::GetState() const

@@ -58,6 +58,10 @@ public:
     Package() = default;
     explicit operator bool() const { return bool(m_root); }
 
+    // Stands for a download whose list has not arrived yet. It has no image and no fragments.
+    static Package MakeWithoutList();
+    bool HasList() const;
+
     // Returns an empty package unless the file has exactly one top node. Throws HRX when it cannot be read.
     static Package LoadXML(const std::wstring& path);
     void SaveXML(const std::wstring& path) const;
@@ -66,6 +70,7 @@ public:
     std::wstring GetImageHash() const;
     uint64_t GetImageSize() const;
     std::vector<Fragment> GetFragments() const; // none for an empty package
+    void CheckAttributes() const;               // throws HRX unless every size, position and hash can be read
 
     PackageState GetState() const;
     void SetState(PackageState state);

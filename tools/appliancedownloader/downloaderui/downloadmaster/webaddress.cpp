@@ -39,3 +39,9 @@ std::wstring EscapeFileName(const std::wstring& name)
 {
     return WideFromUtf8(web::uri::encode_data_string(Utf8FromWide(name)));
 }
+
+// A base URL ends in a slash and a relative location begins with one.
+std::wstring ResolveLocation(const std::wstring& baseURL, const std::wstring& location)
+{
+    return location.starts_with(L"http") ? location : baseURL.substr(0, baseURL.size() - 1) + location;
+}

@@ -9,3 +9,6 @@ std::string EscapeAddress(const std::wstring& url);
 
 // Escapes a file name for use as one segment of a URL: "%", "#" and every other delimiter too.
 std::wstring EscapeFileName(const std::wstring& name);
+
+// Returns the whole URL of a package's location, which may be relative to the base URL.
+std::wstring ResolveLocation(const std::wstring& baseURL, const std::wstring& location);

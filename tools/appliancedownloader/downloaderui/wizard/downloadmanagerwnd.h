@@ -9,7 +9,7 @@
 // in "main.xml" do the rest. Only the user's answer or close deletes a download: every other end pauses it.
 
 #include "common/zri/windows/root_window.h"
-#include "tools/appliancedownloader/downloaderui/wizard/downloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
 
 class CProgressPage;
 class CSelectModePage;

@@ -2,7 +2,7 @@
 // The second page ("SettingsPage.xml"): fetches the package list, then lets the user choose a package and a folder.
 
 #include "common/zri/controls/simpleeditctrl/simpleeditctrl.h"
-#include "tools/appliancedownloader/downloaderui/wizard/preloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/threads/preloadthread.h"
 #include "tools/appliancedownloader/downloaderui/wizard/wizardpage.h"
 
 class CSettingsPage final : public WizardPage, private ZRILibrary::IEditSink {

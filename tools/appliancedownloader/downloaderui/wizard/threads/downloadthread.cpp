@@ -1,4 +1,4 @@
-#include "tools/appliancedownloader/downloaderui/wizard/downloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
@@ -92,7 +92,7 @@ void DownloadThread::ProcessDownload()
             ReportState(DownloadState::Paused);
             break;
         case DownloadOutcome::Failed:
-            ReportError(m_job->GetErrorMessage());
+            ReportError(m_job->GetErrorMessage(), m_job->HasNetworkFailed());
             break;
         }
     } catch (...) {
@@ -121,6 +121,7 @@ void DownloadThread::ProcessDiscard(std::thread download)
 
 void DownloadThread::OnInitialized(const DownloadParams&)
 {
+    m_job->Remember(); // closing the window offers to resume later, also while the list is being fetched
     ReportState(DownloadState::Downloading);
 }
 
@@ -146,11 +147,12 @@ void DownloadThread::ReportException(const wchar_t* operation)
     ReportError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
 }
 
-void DownloadThread::ReportError(const std::wstring& text)
+void DownloadThread::ReportError(const std::wstring& text, bool networkFailed)
 {
     ChangeStatus([&](DownloadStatus& status) {
         status.Failed = true;
         status.ErrorMessage = text;
+        status.NetworkFailed = networkFailed;
     });
 }
 

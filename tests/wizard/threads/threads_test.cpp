@@ -1,8 +1,8 @@
 // The wizard's background work, without a window.
 
 #include "tests/wizard/sitefixture.h"
-#include "tools/appliancedownloader/downloaderui/wizard/downloadthread.h"
-#include "tools/appliancedownloader/downloaderui/wizard/preloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/threads/preloadthread.h"
 
 #include <gtest/gtest.h>
 
@@ -68,15 +68,25 @@ TEST_F(WizardThreads, ResumesAfterPauseWithoutFetchingAgain)
     EXPECT_TRUE(IsOnlyImageLeft());
 }
 
-TEST_F(WizardThreads, PauseDuringTheListFetchIsNoFailure)
+TEST_F(WizardThreads, IsResumableBeforeTheListHasArrived)
 {
+    m_params.Mode = DownloadMode::Appliance;
     m_site.AddFault("*/DownloadList.zip", Stall);
     m_download.Start(m_params);
     while (m_site.CountRequests("*/DownloadList.zip") == 0)
         std::this_thread::sleep_for(1ms);
+    EXPECT_TRUE(FindPausedDownload()) << "as after a crash";
     m_download.PauseAndWait();
     EXPECT_EQ(m_download.GetStatus().State, DownloadState::Paused);
     EXPECT_FALSE(m_download.GetStatus().Failed);
+
+    const std::optional<DownloadParams> paused = FindPausedDownload();
+    ASSERT_TRUE(paused);
+    EXPECT_EQ(paused->Mode, DownloadMode::Appliance);
+    m_site.ClearFaults();
+    m_download.Start(*paused);
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_TRUE(IsOnlyImageLeft());
 }
 
 TEST_F(WizardThreads, DiscardAtAnyMomentLeavesTheFinishedImageOrNothing)
@@ -89,8 +99,10 @@ TEST_F(WizardThreads, DiscardAtAnyMomentLeavesTheFinishedImageOrNothing)
     for (int round = 0; round < 40; ++round) {
         runBriefly();
         m_download.PauseAndWait();
-        if (m_download.GetStatus().State == DownloadState::Paused)
+        if (m_download.GetStatus().State == DownloadState::Paused) {
+            EXPECT_TRUE(FindPausedDownload()) << round;
             runBriefly();
+        }
         Discard();
         const bool completed = m_download.GetStatus().State == DownloadState::Completed;
         ASSERT_TRUE(completed ? IsOnlyImageLeft() : IsNothingLeft()) << round;

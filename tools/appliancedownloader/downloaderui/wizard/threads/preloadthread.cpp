@@ -1,4 +1,4 @@
-#include "tools/appliancedownloader/downloaderui/wizard/preloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizard/threads/preloadthread.h"
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"

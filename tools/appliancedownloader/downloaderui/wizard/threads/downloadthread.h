@@ -41,7 +41,7 @@ private:
     void ProcessDownload();
     void ProcessDiscard(std::thread download);
     void ReportException(const wchar_t* operation);
-    void ReportError(const std::wstring& text);
+    void ReportError(const std::wstring& text, bool networkFailed = false);
     void ReportState(DownloadState state);
     void ChangeStatus(const std::function<void(DownloadStatus&)>& change);
 
