@@ -79,6 +79,7 @@ struct InputState {
         POINT point{};
         DWORD time = 0;
     } lastClick;
+    bool doubleClickAcrossWindows = false;
 
     POINT pointer{};              // position at the time of the last retrieved message
     HWND pointerWindow = nullptr; // the top-level window under it; null if none

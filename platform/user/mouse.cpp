@@ -1,5 +1,6 @@
 // Translates mouse records into messages: finds the target window, sets the cursor and interprets clicks.
 
+#include "platform/doubleclick.h"
 #include "platform/user/dispatch.h"
 #include "platform/user/focus.h"
 #include "platform/user/input.h"
@@ -162,6 +163,7 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
     if (record.kind == Kind::MousePress) {
         // A third press starts over.
         const bool second = IsDoubleClick(input, record, message.hwnd);
+        input.doubleClickAcrossWindows = !second && IsDoubleClick(input, record, input.lastClick.window);
         input.lastClick =
             second ? InputState::Click{} : InputState::Click{message.hwnd, record.button, record.point, record.time};
         if (const WindowPtr window = FindWindowObject(message.hwnd))
@@ -176,3 +178,9 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
 }
 
 } // namespace User
+
+bool IsDoubleClickAcrossWindows()
+{
+    const User::InputState* const input = User::CurrentInput();
+    return input && input->doubleClickAcrossWindows;
+}

@@ -1,6 +1,8 @@
 // The wizard as its user works it.
 
+#include "platform/clock.h"
 #include "platform/shell.h"
+#include "platform/user/input.h"
 #include "tests/support/argumentrecorder.h"
 #include "tests/wizard/wizardfixture.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
@@ -74,6 +76,39 @@ TEST_F(Wizard, PausesAndResumes)
     EXPECT_TRUE(IsOnlyImageLeft());
 }
 
+TEST_F(Wizard, ADoubleClickCountsAsOneClick)
+{
+    std::vector<SamplePackage> packages(9);
+    for (size_t i = 0; i < packages.size(); ++i)
+        packages[i] = {.guid = "p" + std::to_string(i), .type = i == 0 ? "Appliance" : "Setup"};
+    MakePackageList(m_folder / "site", packages);
+    const auto doubleClickAround = [&](POINT point, const wchar_t* shownInBetween) {
+        Click(point);
+        EXPECT_TRUE(Appears(shownInBetween));
+        User::CurrentInput()->lastClick.time = GetTickCount(); // however long that took
+        MouseDown(point);
+        MouseUp(point);
+    };
+
+    const POINT panel = Middle(L"on_premises_panel");
+    doubleClickAround({panel.x, panel.y + 20}, L"btn_download"); // the second package appears there
+    EXPECT_TRUE(Item(L"p1")->is_checked());
+
+    // The scroll bar still takes both clicks.
+    const RECT list = Place(L"packages_radiobuttons");
+    const POINT arrow{list.right - 6, list.bottom - 6};
+    Click(arrow);
+    const LONG step = list.top - Place(L"p1").top;
+    DoubleClick(arrow);
+    EXPECT_GT(step, 0);
+    EXPECT_EQ(list.top - Place(L"p1").top, 3 * step);
+
+    Click(L"settings_page/btn_back");
+    DownloadMost();
+    doubleClickAround(Middle(L"btn_pause"), L"btn_resume");
+    EXPECT_TRUE(Shows(L"btn_resume"));
+}
+
 TEST_F(Wizard, StopsOnlyWithConsent)
 {
     DownloadMost();
@@ -144,6 +179,13 @@ TEST_F(Wizard, RetriesAfterAFailure)
 {
     DownloadAndFail();
     EXPECT_THAT(Text(L"progress_page/error_description"), testing::StartsWith(L"Error 503: "));
+    EXPECT_FALSE(Shows(L"error_resolution")); // the network works
+
+    m_site.ClearFaults();
+    m_site.AddFault(LastFragment, {Fault::Kind::Reset, 50});
+    Click(L"btn_retry");
+    EXPECT_TRUE(Appears(L"error_resolution"));
+
     m_site.ClearFaults();
     Click(L"btn_retry");
     ASSERT_TRUE(Appears(L"btn_open"));
@@ -254,6 +296,23 @@ TEST_F(Wizard, ScrollsALongListAndRemembersTheChoice)
     Click(L"on_premises_panel");
     ASSERT_TRUE(Appears(L"btn_download"));
     EXPECT_EQ(Place(L"p0").top, list.top);
+}
+
+TEST_F(Wizard, RemembersThePackageOfAResumedDownload)
+{
+    Offer({{.guid = "first", .folder = "other", .imageName = "other.img"}, {.guid = "second"}});
+    m_site.AddFault(LastFragment, Stall);
+    OpenSettings();
+    Click(L"second");
+    TypeFolder(m_target);
+    Click(L"btn_download");
+    ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
+
+    Launch();
+    ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
+    ClickAndAnswer(L"btn_stop", Yes);
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_TRUE(Item(L"second")->is_checked());
 }
 
 TEST_F(Wizard, KeepsThePercentageReadableAndTheErrorInItsPlace)

@@ -2,9 +2,11 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/message_boxes.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_signals_batch.h"
+#include "platform/doubleclick.h"
 #include "platform/programicon.h"
 #include "platform/shell.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
@@ -38,6 +40,11 @@ std::wstring FormatEngineErrorText(const HRES& error)
     constexpr uint32_t ServerUnreachable = 0x80040605;
     return error.GetCode() == MakeResult(ServerUnreachable) ? LoadStringResource(StringId::ComponentsUnavailable)
                                                             : FormatErrorText(error, ErrorTextDescriptionOnly);
+}
+
+bool HasActiveItemAt(ZriControlBase& control, POINT point)
+{
+    return std::ranges::any_of(control.hit_test_items(point.x, point.y, is_enabled_and_visible), &ZRItem::is_active);
 }
 
 } // namespace
@@ -236,6 +243,24 @@ void CDownloadManagerWnd::cmd_minimize_clicked()
     ShowWindow(get_hwnd(), SW_MINIMIZE);
 }
 
+BOOL CDownloadManagerWnd::PreTranslateMessage(MSG* message)
+{
+    return IsStrayClick(*message) || ZriRootWindowBaseImpl::PreTranslateMessage(message);
+}
+
+// A double click counts as one click. Its second half would hit what the first has put under the pointer: Resume in
+// place of Pause, or a package on the next page.
+bool CDownloadManagerWnd::IsStrayClick(const MSG& message) const
+{
+    if (message.message == WM_LBUTTONDOWN)
+        return IsDoubleClickAcrossWindows();
+    if (message.message != WM_LBUTTONDBLCLK)
+        return false;
+    ZriControlBase* const control = from_window(message.hwnd);
+    const bool showsButtons = control == this || dynamic_cast<WizardPage*>(control);
+    return showsButtons && HasActiveItemAt(*control, point_from_lparam(message.lParam));
+}
+
 BOOL CDownloadManagerWnd::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                                DWORD map)
 {
@@ -247,7 +272,7 @@ BOOL CDownloadManagerWnd::ProcessWindowMessage(HWND window, UINT message, WPARAM
         Post(L"on_update_progress");
 
     MessageMap handlers(*this, message, result);
-    handlers.On(WM_LBUTTONDOWN, [&] { OnLButtonDown({GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}); });
+    handlers.On(WM_LBUTTONDOWN, [&] { OnLButtonDown(point_from_lparam(lParam)); });
     handlers.On(WM_CLOSE, [&] { OnClose(); });
     handlers.On(WM_DESTROY, [&] { OnDestroy(); });
     return handlers.Handled() ||
@@ -264,7 +289,7 @@ void CDownloadManagerWnd::OnCreate()
 // Without a caption, the window is moved by its background.
 void CDownloadManagerWnd::OnLButtonDown(POINT point)
 {
-    if (std::ranges::any_of(hit_test_items(point.x, point.y, is_enabled_and_visible), &ZRItem::is_active)) {
+    if (HasActiveItemAt(*this, point)) {
         SetMsgHandled(FALSE);
         return;
     }

@@ -27,6 +27,7 @@ public:
     bool Init(const std::wstring& layoutPath) override;
 
     ZRILibrary::ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;
+    BOOL PreTranslateMessage(MSG* message) override;
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                               DWORD map) override;
 
@@ -56,6 +57,7 @@ private:
     void ShowProgressPage();
     void OnDiscarded(const HRES& result);
     bool ConfirmClose();
+    bool IsStrayClick(const MSG& message) const;
     ZRILibrary::DialogResult Ask(UINT questionId);
     void Post(const wchar_t* signal);
 

@@ -20,7 +20,8 @@ const ClassSlots<CProgressPage> slots{
 
 constexpr wchar_t HintPanel[] = L"processing_link_download_from_site_panel";
 constexpr uint64_t Megabyte = 1 << 20;
-constexpr int Full = 100; // percent
+constexpr size_t LongestError = 1000; // more than the page shows; a pasted path of a megabyte takes seconds to measure
+constexpr int Full = 100;             // percent
 constexpr COLORREF TextOnBar = RGB(255, 255, 255);
 constexpr COLORREF TextOnTrack = RGB(0, 0, 0);
 
@@ -112,8 +113,8 @@ void CProgressPage::UpdateData(const DownloadStatus& status)
 void CProgressPage::ShowFailure(const DownloadStatus& status)
 {
     const bool retry = CanRetry(status.State);
-    set_item_text_at(L"error_description", status.ErrorMessage);
-    set_item_visible_by_path(L"error_resolution", retry); // it advises a retry
+    set_item_text_at(L"error_description", status.ErrorMessage.substr(0, LongestError));
+    set_item_visible_by_path(L"error_resolution", retry && status.NetworkFailed); // "Check your network ..."
     set_item_visible_by_path(L"error_panel", true);
     set_item_visible_by_path(HintPanel, false);
     ShowButtons({L"btn_back"});

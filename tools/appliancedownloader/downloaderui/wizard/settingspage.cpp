@@ -8,6 +8,7 @@
 #include "platform/folderdialog.h"
 #include "platform/shell.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <algorithm>
 
@@ -42,6 +43,13 @@ std::wstring FolderFromInput(const std::wstring& text)
     if (text == L"~" || text.starts_with(L"~/"))
         return PathFromLocal(GetHomeFolder()) + PathFromDisplay(text.substr(1));
     return PathFromDisplay(text);
+}
+
+// A resumed download knows only the whole URL of its list.
+bool IsAt(const PackageChoice& package, const std::wstring& listURL)
+{
+    return !package.location.empty() &&
+           ResolveLocation(GetBaseURL(), package.location) == ResolveLocation(GetBaseURL(), listURL);
 }
 
 } // namespace
@@ -107,7 +115,7 @@ void CSettingsPage::on_start_preload()
     TraceScope trace(DBG, L"CSettingsPage::on_start_preload");
     if (m_params.DestFolder.empty())
         m_params.DestFolder = GetDefaultDownloadLocation();
-    ShowFolder();
+    SetFolderCtrlText();
     m_preload.Start(m_params.Mode);
     ShowPleaseWaitAnimate(true);
 }
@@ -173,7 +181,7 @@ void CSettingsPage::FillPackageList(const std::vector<PackageChoice>& packages)
         row->customdata = package.location;
         row->set_visible(true);
         set_item_text(row->find_child(L"text"), package.name);
-        if (!chosen || (!package.location.empty() && package.location == m_params.ListURL))
+        if (!chosen || IsAt(package, m_params.ListURL))
             chosen = row;
     }
     set_item_checked(chosen, true);
@@ -192,7 +200,7 @@ void CSettingsPage::on_browse_folder()
     if (!ChooseFolder(get_hwnd(), LoadStringResource(StringId::SelectFolder), folder))
         return;
     m_params.DestFolder = PathFromDisplay(folder);
-    ShowFolder();
+    SetFolderCtrlText();
 }
 
 void CSettingsPage::ReadFolder()
@@ -205,10 +213,10 @@ void CSettingsPage::ReadFolder()
     std::wstring text = typed;
     TrimSpaces(text);
     m_params.DestFolder = FolderFromInput(text);
-    ShowFolder();
+    SetFolderCtrlText();
 }
 
-void CSettingsPage::ShowFolder()
+void CSettingsPage::SetFolderCtrlText()
 {
     if (m_folderEdit)
         m_folderEdit->set_window_text(DisplayPath(m_params.DestFolder));

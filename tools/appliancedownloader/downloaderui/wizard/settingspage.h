@@ -34,7 +34,7 @@ private:
     void LoadPackages(const std::vector<PackageChoice>& packages);
     void FillPackageList(const std::vector<PackageChoice>& packages);
     void ReadFolder();
-    void ShowFolder();
+    void SetFolderCtrlText();
 
     std::shared_ptr<ZRILibrary::CSimpleEditCtrl> m_folderEdit;
     PreloadThread m_preload;
