@@ -10,13 +10,10 @@ TEST(RunManager, RemembersTheWorkingFolderUntilItIsRemoved)
     EXPECT_EQ(manager.GetProgressPath(L"Path"), L"");
     EXPECT_FALSE(manager.RemoveProgressPath(L"Path"));
 
-    const std::wstring longest(259, L'x');
-    for (const std::wstring& folder : {std::wstring(L"\\home\\an out\\"), longest}) {
+    for (const std::wstring& folder : {std::wstring(L"\\home\\an out\\"), std::wstring(4000, L'x')}) {
         EXPECT_TRUE(manager.SetProgressPath(L"Path", folder));
         EXPECT_EQ(manager.GetProgressPath(L"Path"), folder);
     }
-    EXPECT_TRUE(manager.SetProgressPath(L"Path", longest + L"x"));
-    EXPECT_EQ(manager.GetProgressPath(L"Path"), L"");
 
     EXPECT_TRUE(manager.RemoveProgressPath(L"Path"));
     EXPECT_EQ(manager.GetProgressPath(L"Path"), L"");

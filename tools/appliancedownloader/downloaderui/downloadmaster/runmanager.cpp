@@ -10,14 +10,6 @@ constexpr wchar_t RunOnceKey[] = L"HKCU\\Software\\Microsoft\\Windows\\CurrentVe
 constexpr wchar_t ProgramKey[] = L"HKCU\\Software\\Orvantis\\DownloadManager";
 constexpr DWORD ReadWrite = KEY_READ | KEY_WRITE;
 
-std::wstring ReadPath(const RegistryKey& key, const std::wstring& valueName)
-{
-    wchar_t text[MAX_PATH] = {};
-    DWORD length = MAX_PATH;
-    HRX hr = key.QueryString(valueName, text, length);
-    return text;
-}
-
 template <class Work>
 bool Attempt(const wchar_t* operation, Work&& work)
 {
@@ -56,7 +48,7 @@ std::wstring CRunManager::GetProgressPath(const std::wstring& valueName)
 {
     std::wstring workingFolder;
     Attempt(L"CRunManager::GetProgressPath",
-            [&] { workingFolder = ReadPath(RegistryKey::Open(ProgramKey, ReadWrite), valueName); });
+            [&] { workingFolder = RegistryKey::Open(ProgramKey, ReadWrite).ReadString(valueName); });
     return workingFolder;
 }
 

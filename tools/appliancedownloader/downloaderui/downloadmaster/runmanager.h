@@ -10,6 +10,6 @@ public:
     bool RemoveStart(const std::wstring& valueName);
 
     bool SetProgressPath(const std::wstring& valueName, const std::wstring& workingFolder);
-    std::wstring GetProgressPath(const std::wstring& valueName); // at most 259 characters, else empty
+    std::wstring GetProgressPath(const std::wstring& valueName);
     bool RemoveProgressPath(const std::wstring& valueName);
 };
