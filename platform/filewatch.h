@@ -5,8 +5,9 @@
 //     watch.Write(data, size); // every write of this program goes through the watch
 //     if (watch.WasChangedByOthers()) ...
 //
-// The file's change time is compared around each write. That cannot show a foreign write at the same moment, so the
-// watch also asks the system to report when another writer closes the file. Not thread-safe.
+// The file's change time is compared around each write. That cannot show a foreign write at the same moment or through
+// mapped memory. But such a writer has either closed the file, which the system reports to the watch, or still has it
+// open, which the watch asks at the end. Not thread-safe.
 
 #include "platform/files.h"
 
@@ -21,7 +22,8 @@ public:
     FileWatch& operator=(const FileWatch&) = delete;
 
     BOOL Write(const void* data, DWORD size); // as WriteFile
-    // Also true in doubt: after a change of the permissions, or when the file's status cannot be read.
+    // Also true in doubt: after a change of the permissions, while any other handle of the file is open (also one of
+    // this program), and where the system cannot tell, as on most network file systems.
     bool WasChangedByOthers() const;
 
 private:
@@ -34,6 +36,8 @@ private:
 
     static Stamp ReadStamp(int folder, const char* name); // all zero on failure
     Stamp ReadOwnStamp() const;
+    bool MayBeOpenElsewhere() const;
+    bool MayHaveBeenClosedByWriter() const;
 
     const HANDLE m_file;
     const std::string m_localPath;

@@ -6,14 +6,28 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <csignal>
+
+namespace {
+
+// Returns a descriptor that becomes readable when a writer closes the file, or -1.
+int WatchForClosingWriters(const std::string& path)
+{
+    const int notifications = inotify_init1(IN_CLOEXEC);
+    if (notifications < 0 || inotify_add_watch(notifications, path.c_str(), IN_CLOSE_WRITE) >= 0)
+        return notifications;
+    close(notifications);
+    return -1;
+}
+
+} // namespace
+
 FileWatch::FileWatch(HANDLE file, const std::wstring& path)
     : m_file(file)
     , m_localPath(LocalPath(path))
-    , m_notifications(inotify_init1(IN_CLOEXEC))
+    , m_notifications(WatchForClosingWriters(m_localPath))
     , m_stamp(ReadOwnStamp())
 {
-    if (m_notifications >= 0)
-        inotify_add_watch(m_notifications, m_localPath.c_str(), IN_CLOSE_WRITE);
 }
 
 FileWatch::~FileWatch()
@@ -33,9 +47,26 @@ BOOL FileWatch::Write(const void* data, DWORD size)
 
 bool FileWatch::WasChangedByOthers() const
 {
-    pollfd closedByWriter{m_notifications, POLLIN, 0};
+    // In this order, a writer that closes the file during the call is seen by one of the last two tests.
     return m_changed || m_stamp == Stamp() || ReadStamp(AT_FDCWD, m_localPath.c_str()) != m_stamp ||
-           poll(&closedByWriter, 1, 0) != 0;
+           MayBeOpenElsewhere() || MayHaveBeenClosedByWriter();
+}
+
+// The system grants a write lease only for the sole open handle of a file.
+bool FileWatch::MayBeOpenElsewhere() const
+{
+    const int file = FileDescriptor(m_file);
+    // An open during the lease raises a signal. The default one, SIGIO, would end the program; SIGURG is ignored.
+    if (fcntl(file, F_SETSIG, SIGURG) != 0 || fcntl(file, F_SETLEASE, F_WRLCK) != 0)
+        return true;
+    fcntl(file, F_SETLEASE, F_UNLCK);
+    return false;
+}
+
+bool FileWatch::MayHaveBeenClosedByWriter() const
+{
+    pollfd notification{m_notifications, POLLIN, 0};
+    return m_notifications < 0 || poll(&notification, 1, 0) != 0;
 }
 
 FileWatch::Stamp FileWatch::ReadStamp(int folder, const char* name)

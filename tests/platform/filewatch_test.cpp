@@ -11,16 +11,15 @@ namespace {
 
 namespace fs = std::filesystem;
 
-TEST(FileWatch, TellsOwnWritesFromThoseOfOthers)
+TEST(FileWatch, DistinguishesOwnWritesFromForeignOnes)
 {
     const fs::path path = fs::temp_directory_path() / "watched";
     const fs::path other = fs::temp_directory_path() / "replacement";
     std::fstream keptOpen;
-    const auto writeAndKeepOpen = [&] {
-        keptOpen.open(path);
-        // A file system with a coarse clock may give two writes the same time.
+    const auto resize = [&] {
+        // A file system with a coarse clock may give two changes the same time.
         for (const auto before = fs::last_write_time(path); fs::last_write_time(path) == before;)
-            keptOpen.put('x').flush();
+            fs::resize_file(path, fs::file_size(path) + 1);
     };
     const auto replace = [&] {
         fs::copy_file(path, other);
@@ -34,7 +33,8 @@ TEST(FileWatch, TellsOwnWritesFromThoseOfOthers)
         {"read", [&] { std::ifstream(path).get(); }, false},
         {"closed by a writer, whose write the times do not show", [&] { std::fstream(path).close(); }, true},
         {"replaced", replace, true},
-        {"written by a program that keeps it open", writeAndKeepOpen, true},
+        {"changed without being opened", resize, true},
+        {"kept open by a writer, whose write the times do not show", [&] { keptOpen.open(path); }, true},
     };
     for (const auto& [name, action, noticed] : cases) {
         const std::wstring systemPath = PathFromLocal(path.string());

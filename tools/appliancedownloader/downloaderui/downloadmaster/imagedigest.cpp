@@ -62,7 +62,10 @@ std::optional<std::wstring> ImageDigest::Wait()
 void ImageDigest::Run()
 {
     try {
-        HashImage();
+        std::optional<std::wstring> digest = HashImage();
+        std::lock_guard lock(m_mutex);
+        m_digest = std::move(digest);
+        m_changed.notify_all();
     } catch (...) {
         const HRES error = ReportCurrentException();
         LogFailed(L"ImageDigest::Run", error);
@@ -72,7 +75,7 @@ void ImageDigest::Run()
     }
 }
 
-void ImageDigest::HashImage()
+std::optional<std::wstring> ImageDigest::HashImage()
 {
     const FileHandle file(CreateFileW(m_path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING,
                                       FILE_ATTRIBUTE_NORMAL));
@@ -89,7 +92,7 @@ void ImageDigest::HashImage()
             std::unique_lock lock(m_mutex);
             m_changed.wait(lock, [&] { return m_stop || (stable = GetStableSize()) > position; });
             if (m_stop)
-                return;
+                return std::nullopt;
         }
         DWORD read = 0;
         HRX hr = ReadFile(file.Get(), block.data(), DWORD(std::min<uint64_t>(block.size(), stable - position)), &read);
@@ -100,8 +103,5 @@ void ImageDigest::HashImage()
     hash.finalize();
     uint64_t sizeNow = 0;
     CheckFileCall(GetFileSizeByPath(m_path.c_str(), &sizeNow), m_path); // by path: an open file outlives its deletion
-
-    std::lock_guard lock(m_mutex);
-    m_digest = complete && m_size != 0 && sizeNow == m_size ? BytesToHexString(hash.digest(), true) : std::wstring();
-    m_changed.notify_all();
+    return complete && m_size != 0 && sizeNow == m_size ? BytesToHexString(hash.digest(), true) : std::wstring();
 }

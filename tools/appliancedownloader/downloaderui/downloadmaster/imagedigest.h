@@ -28,12 +28,13 @@ public:
     void Stop(); // joins the thread
 
     // Waits for the digest of the whole image: 32 upper-case hexadecimal digits, empty when the image is empty or has
-    // the wrong size. Returns nothing after Stop. Throws HRX when the image cannot be read.
+    // the wrong size. This object's handle of the image is closed by then. Returns nothing after Stop. Throws HRX when
+    // the image cannot be read.
     std::optional<std::wstring> Wait();
 
 private:
     void Run();
-    void HashImage();
+    std::optional<std::wstring> HashImage(); // nothing after Stop
     uint64_t GetStableSize() const { return m_missing.empty() ? m_size : std::min(*m_missing.begin(), m_size); }
 
     std::mutex m_mutex;

@@ -27,7 +27,8 @@ public:
     void Write(const std::wstring& fragmentPath, uint64_t position);
     // Returns when everything written so far is on the disk.
     void Flush();
-    // True when another program may have changed or replaced the file since Open.
+    // True when another program may have changed or replaced the file since Open. Call it when this program reads the
+    // image no more: its open handles count as foreign ones.
     bool WasChangedByOthers();
 
 private:
