@@ -1,5 +1,6 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
 
+#include "common/datacompressor/ziparchive.h"
 #include "common/errorhandling/errorhandling.h"
 #include "tests/downloadmaster/transferfixture.h"
 #include "tests/samplesite/samplepackage.h"
@@ -28,8 +29,9 @@ protected:
     }
 
     void OnStarted(uint64_t) override {}
-    void OnProgress(uint64_t, bool allWritten) override
+    void OnProgress(uint64_t downloadedSize, bool allWritten) override
     {
+        m_onProgress(downloadedSize);
         if (allWritten && m_whenAllWritten)
             std::exchange(m_whenAllWritten, {})();
     }
@@ -76,6 +78,7 @@ protected:
     SamplePackage m_package;
     SampleSite m_site;
     DownloadParams m_params;
+    std::function<void(uint64_t)> m_onProgress = [](uint64_t) {};
     std::function<void()> m_whenAllWritten;
 };
 
@@ -189,6 +192,40 @@ TEST_F(EngineTest, NoticesAnImageChangedByAnotherProgram)
         m_whenAllWritten = change;
         EXPECT_EQ(Download(), outcome);
     }
+}
+
+TEST_F(EngineTest, NoticesANewVersionWhoseLastFragmentIsLonger)
+{
+    m_package.imageSize -= 1000;
+    MakeSamplePackage(m_root / "site", m_package);
+    m_site.AddFault("*/fragment-0016", {Fault::Kind::Stall, 0});
+    DownloadJob paused(m_params);
+    m_onProgress = [&](uint64_t size) {
+        if (size == 15 * m_package.fragmentSize)
+            paused.RequestStop();
+    };
+    ASSERT_EQ(paused.Run(*this, std::chrono::milliseconds(5)), DownloadOutcome::Stopped);
+
+    m_site.ClearFaults();
+    m_package.imageSize += 1000;
+    MakeSamplePackage(m_root / "site", m_package);
+    EXPECT_EQ(Download(), DownloadOutcome::Failed);
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+}
+
+TEST_F(EngineTest, DoesNotKeepAListThatLacksAnAttribute)
+{
+    const fs::path archive = m_root / "site/sample/DownloadList.zip";
+    const std::string list = R"(<nr><n n="Image"><a n="ImageName" v="sample.img"/><a n="ImageSize" v="1"/></n></nr>)";
+    fs::remove(archive);
+    {
+        DataCompressor::ZipArchive zip(PathFromLocal(archive.string()).c_str());
+        zip.CreateEntry(L"DownloadList.xml");
+        zip.Write(list.data(), uint32_t(list.size()));
+    }
+    EXPECT_THROW(Download(), HRX);
+    MakeSamplePackage(m_root / "site", m_package);
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
 }
 
 TEST_F(EngineTest, FetchesFragmentsWithAnyPlainName)

@@ -16,12 +16,14 @@ constexpr uint32_t TimeoutsPerError = 5;
 constexpr HRESULT TimeoutError = HRESULT_FROM_WIN32(ERROR_WINHTTP_TIMEOUT);
 constexpr HRESULT ChecksumError = HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR);
 
-// True when the fragment is gone from the site or has another digest than the list says.
+// True when the fragment is gone from the site, has another digest than the list says, or may be too long for the
+// image.
 bool CastsDoubtOnList(HRESULT error)
 {
     constexpr HRESULT NotFound = MakeResult(404);
     constexpr HRESULT Gone = MakeResult(410);
-    return error == NotFound || error == Gone || error == ChecksumError;
+    constexpr HRESULT InvalidResponse = HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+    return error == NotFound || error == Gone || error == ChecksumError || error == InvalidResponse;
 }
 
 using FileSizes = std::map<std::wstring, uint64_t>; // by name
