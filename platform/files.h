@@ -35,7 +35,8 @@ constexpr DWORD INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF;
 // For the attributes of CreateFileW: fails with ERROR_INVALID_NAME when the last path component is a symbolic link.
 constexpr DWORD FILE_FLAG_OPEN_REPARSE_POINT = 0x200000;
 
-// Sharing modes have no effect here. Opening a folder fails with ERROR_ACCESS_DENIED. Handles are not inherited.
+// Sharing modes have no effect here. Opening a folder or a named pipe fails with ERROR_ACCESS_DENIED. Handles are not
+// inherited.
 HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD sharing, DWORD disposition, DWORD attributes);
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read);         // reads 0 bytes at end of file
 BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written); // writes all bytes or fails

@@ -114,6 +114,12 @@ uint64_t Mix(uint64_t value)
 HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, DWORD disposition, DWORD attributes)
 {
     const std::string local = LocalPathOrEmpty(path);
+    struct stat status {};
+    // Opening a named pipe would wait for its other end, and nothing could interrupt that.
+    if (disposition != CREATE_NEW && stat(local.c_str(), &status) == 0 && S_ISFIFO(status.st_mode)) {
+        FailWith(ERROR_ACCESS_DENIED);
+        return INVALID_HANDLE_VALUE;
+    }
     const int linkFlag = (attributes & FILE_FLAG_OPEN_REPARSE_POINT) != 0 ? O_NOFOLLOW : 0;
     int file = -1;
     do {
@@ -126,7 +132,6 @@ HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, DWORD disposition, 
             FailForPath(local);
         return INVALID_HANDLE_VALUE;
     }
-    struct stat status {};
     if (fstat(file, &status) == 0 && S_ISDIR(status.st_mode)) {
         close(file);
         FailWith(ERROR_ACCESS_DENIED);

@@ -118,9 +118,12 @@ TEST_F(Files, FailuresHaveDistinctCodes)
     EXPECT_EQ(ErrorOf(ReplaceFileW(path(L"missing").c_str(), path(L"file").c_str(), nullptr)), ERROR_FILE_NOT_FOUND);
     EXPECT_EQ(ErrorOf(ReadFile(INVALID_HANDLE_VALUE, nullptr, 0, nullptr)), ERROR_INVALID_HANDLE);
 
+    ASSERT_EQ(mkfifo(LocalPath(path(L"pipe")).c_str(), 0600), 0);
     for (const DWORD access : {GENERIC_READ, GENERIC_WRITE}) {
-        EXPECT_EQ(Open(L"folder", access, OPEN_EXISTING), INVALID_HANDLE_VALUE);
-        EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
+        for (const wchar_t* name : {L"folder", L"pipe"}) {
+            EXPECT_EQ(Open(name, access, OPEN_EXISTING), INVALID_HANDLE_VALUE);
+            EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
+        }
     }
     EXPECT_EQ(Open(L"file", GENERIC_WRITE, CREATE_NEW), INVALID_HANDLE_VALUE);
     EXPECT_EQ(GetLastError(), ERROR_FILE_EXISTS);
