@@ -46,7 +46,7 @@ TEST_F(TransferTest, ReplacesAnOlderFileWithWhatTheServerSends)
     }
 }
 
-TEST_F(TransferTest, TellsFailuresApart)
+TEST_F(TransferTest, DistinguishesFailures)
 {
     struct Case {
         Fault fault;
@@ -56,6 +56,7 @@ TEST_F(TransferTest, TellsFailuresApart)
     const Case cases[] = {
         {{Fault::Kind::Status, 503}, 503, true},
         {{Fault::Kind::Status, 204}, 204, true},
+        {{Fault::Kind::Status, 0}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
         {{Fault::Kind::Garbage}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
         {{Fault::Kind::Redirect, 302, 0, "/file%20one.bin"}, ERROR_WINHTTP_REDIRECT_FAILED, true},
         {{Fault::Kind::Short, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
@@ -141,7 +142,7 @@ TEST_F(TransferTest, AcceptsAddressesThatAreNotEscaped)
     EXPECT_EQ(EscapeAddress(L"http://[::1]:80/a[1]?u=http://b"), "http://[::1]:80/a%5B1%5D?u=http://b");
 }
 
-TEST_F(TransferTest, TellsUnreachableServersApart)
+TEST_F(TransferTest, DistinguishesUnreachableServers)
 {
     std::wstring closedPort;
     {

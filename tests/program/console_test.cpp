@@ -31,7 +31,7 @@ void Replace(std::string& text, const std::string& find, const std::string& repl
 
 } // namespace
 
-TEST_F(ProgramTest, DownloadsAPackageAndTellsEachStep)
+TEST_F(ProgramTest, DownloadsAPackageAndPrintsEachStep)
 {
     Offer({{}});
     const ProgramResult result = Download();

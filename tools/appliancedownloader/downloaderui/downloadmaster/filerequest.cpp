@@ -41,6 +41,14 @@ HANDLE CreateNewFile(const std::wstring& path)
     return CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_WRITE, CREATE_NEW, FILE_ATTRIBUTE_NORMAL);
 }
 
+// The library's thread may be the one that destroys the request. It must not share an exception with the handler,
+// because the thread sanitizer cannot see an exception's reference count.
+void RethrowAndClear(std::exception_ptr& failure)
+{
+    if (failure)
+        std::rethrow_exception(std::exchange(failure, nullptr));
+}
+
 } // namespace
 
 FileRequest::FileRequest(web::uri address, std::wstring targetPath, uint64_t maximumSize)
@@ -100,6 +108,8 @@ void FileRequest::OnEnd(const pplx::task<http_response>& outcome)
 {
     try {
         outcome.get();
+    } catch (const web::http::http_exception& error) {
+        m_transportFailure = std::make_exception_ptr(error); // a copy: the library keeps the original
     } catch (...) {
         m_transportFailure = std::current_exception();
     }
@@ -124,10 +134,9 @@ bool FileRequest::Receive(std::chrono::milliseconds timeout)
     }
 }
 
-void FileRequest::ThrowIfFailed() const
+void FileRequest::ThrowIfFailed()
 {
-    if (m_failure)
-        std::rethrow_exception(m_failure);
+    RethrowAndClear(m_failure);
 }
 
 void FileRequest::Abandon()
@@ -141,6 +150,9 @@ void FileRequest::Abandon()
 void FileRequest::CheckResponse()
 {
     LOG(DBG, L"Response status code:" << m_response.status_code());
+    // The status serves as the error's code, where 0 would mean success.
+    if (m_response.status_code() < status_codes::Continue)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
     if (FollowsRedirect()) {
         m_room = MaximumRedirectBody; // it is read to its end, so that the connection can be reused
         return;
@@ -192,8 +204,7 @@ void FileRequest::Write(BodyPipe::Bytes bytes)
 
 void FileRequest::Finish()
 {
-    if (m_transportFailure)
-        std::rethrow_exception(m_transportFailure);
+    RethrowAndClear(m_transportFailure);
     if (m_written < m_contentLength)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
     m_file.reset();

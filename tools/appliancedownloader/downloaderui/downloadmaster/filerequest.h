@@ -38,7 +38,7 @@ public:
     void Send(const pplx::cancellation_token& cancellation);
     // Waits for data and writes what has arrived. Returns true when the transfer has ended or failed.
     bool Receive(std::chrono::milliseconds timeout);
-    void ThrowIfFailed() const;
+    void ThrowIfFailed(); // once
     // Deletes the file if this request created it. Does not wait for the library, which a slow name server can hold
     // for a minute.
     void Abandon();
