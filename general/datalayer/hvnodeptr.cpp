@@ -92,6 +92,8 @@ std::wstring HVNodePtr::GetName(NodeNameKind kind) const
 
 std::wstring HVNodePtr::GetType() const
 {
+    if (!m_node)
+        return {}; // a common case, for which a failed call would record its stack
     std::wstring type;
     return ReadNames(*this, &IHVNode::GetType, type).Succeeded() ? type : std::wstring();
 }
