@@ -86,6 +86,22 @@ const FontObject::Face& FontObject::GetFace() const
     return *m_face;
 }
 
+double FontObject::Face::WidthOf(const QString& text) const
+{
+    constexpr qsizetype LongestText = 500;
+    constexpr qsizetype MostTexts = 500;
+    static std::mutex mutex;
+
+    if (text.size() > LongestText)
+        return metrics.horizontalAdvance(text);
+    const std::lock_guard lock(mutex);
+    if (const auto known = knownWidths.constFind(text); known != knownWidths.cend())
+        return *known;
+    if (knownWidths.size() >= MostTexts)
+        knownWidths.clear();
+    return knownWidths[text] = metrics.horizontalAdvance(text);
+}
+
 LOGFONTW MessageFont()
 {
     LOGFONTW font{};

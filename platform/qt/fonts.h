@@ -5,6 +5,7 @@
 
 #include <QFont>
 #include <QFontMetricsF>
+#include <QHash>
 
 #include <mutex>
 #include <optional>
@@ -25,6 +26,10 @@ public:
         int lineHeight;  // without the space between lines
         int leading;     // the space between lines
         double tabWidth; // of eight average characters
+        mutable QHash<QString, double> knownWidths = {};
+
+        // Remembers the widths of short texts: every layout pass measures the same ones, and shaping them is slow.
+        double WidthOf(const QString& text) const;
     };
     const Face& GetFace() const;
 

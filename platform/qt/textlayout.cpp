@@ -20,7 +20,7 @@ double VisitPieces(const FontObject::Face& face, const QString& text, bool expan
         const qsizetype tab = expandTabs ? text.indexOf('\t', start) : -1;
         const QString piece = tab < 0 && start == 0 ? text : text.mid(start, tab < 0 ? -1 : tab - start);
         visit(x, piece);
-        x += face.metrics.horizontalAdvance(piece);
+        x += face.WidthOf(piece);
         if (tab < 0)
             break;
         x = (std::floor(x / face.tabWidth) + 1) * face.tabWidth;
