@@ -7,6 +7,7 @@
 #include "platform/gdi.h"
 
 #include <cstddef>
+#include <optional>
 #include <span>
 
 class CImage {
@@ -25,12 +26,15 @@ public:
     // Decodes PNG, JPEG, BMP, GIF, ICO and any other installed format. On failure the old image is kept. A PNG marked
     // as 192 dpi has half its file's width and height in logical pixels; a high-DPI screen shows its full resolution.
     HRESULT Load(std::span<const std::byte> file, DWORD flags = 0);
+    // As Load, but a PNG is decoded only when its pixels are first needed. For resources: the bytes must outlive the
+    // image, and a damaged file is not reported but becomes a null image.
+    HRESULT LoadOnDemand(std::span<const std::byte> file, DWORD flags = 0);
     void Attach(HBITMAP bitmap); // takes ownership
     HBITMAP Detach();            // passes ownership to the caller
     void Destroy();
 
-    bool IsNull() const { return !m_bitmap; }
-    HBITMAP GetBitmap() const { return m_bitmap; }
+    bool IsNull() const { return !m_bitmap && !m_undecoded; }
+    HBITMAP GetBitmap() const;
     int GetWidth() const;
     int GetHeight() const;
     COLORREF GetPixel(int x, int y) const;
@@ -44,6 +48,13 @@ public:
     BOOL AlphaBlend(HDC context, const RECT& target, const RECT& source, BYTE alpha) const;
 
 private:
-    HBITMAP m_bitmap = nullptr;
+    struct Undecoded {
+        std::span<const std::byte> file;
+        DWORD flags;
+        SIZE size;
+    };
+
+    mutable HBITMAP m_bitmap = nullptr;
     HDC m_context = nullptr;
+    mutable std::optional<Undecoded> m_undecoded; // only while there is no bitmap
 };

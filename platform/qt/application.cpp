@@ -3,6 +3,7 @@
 #include "platform/neverdestroyed.h"
 #include "platform/programicon.h"
 #include "platform/qt/display.h"
+#include "platform/qt/picturefile.h"
 #include "platform/qt/surface.h"
 
 #include <QApplication>
@@ -67,7 +68,8 @@ bool HasDisplay()
 void SetProgramIcon(std::span<const std::byte> pngFile)
 {
     QtLayer::EnsureQtApplication();
-    QPixmap picture;
-    if (picture.loadFromData(reinterpret_cast<const uchar*>(pngFile.data()), uint(pngFile.size()), "PNG"))
-        QApplication::setWindowIcon(picture);
+    QImage picture = QtLayer::DecodePicture(pngFile);
+    picture.setDevicePixelRatio(1); // the desktop chooses the icon's size
+    if (!picture.isNull())
+        QApplication::setWindowIcon(QPixmap::fromImage(std::move(picture)));
 }

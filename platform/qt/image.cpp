@@ -1,6 +1,7 @@
 #include "platform/image.h"
 
 #include "platform/qt/bitmaps.h"
+#include "platform/qt/picturefile.h"
 
 #include <utility>
 
@@ -8,25 +9,15 @@ using namespace QtLayer;
 
 namespace {
 
-constexpr char PngSignature[] = "\x89PNG";
-
-bool IsDoubleDensityPng(const QByteArray& file, const QImage& image)
-{
-    constexpr double MetersPerInch = 0.0254;
-    constexpr int DoubleDensity = 192;
-    // Without the chunk pHYs an image reports the density of the screen, which may be 192 dpi too.
-    return file.startsWith(PngSignature) && file.contains("pHYs") &&
-           qRound(image.dotsPerMeterX() * MetersPerInch) == DoubleDensity &&
-           qRound(image.dotsPerMeterY() * MetersPerInch) == DoubleDensity;
-}
-
 QImage PremultiplyRoundingDown(QImage image)
 {
     image.convertTo(QImage::Format_ARGB32);
     const std::span pixels(reinterpret_cast<QRgb*>(image.bits()), size_t(image.sizeInBytes()) / sizeof(QRgb));
     for (QRgb& pixel : pixels) {
-        const int alpha = qAlpha(pixel);
-        pixel = qRgba(qRed(pixel) * alpha >> 8, qGreen(pixel) * alpha >> 8, qBlue(pixel) * alpha >> 8, alpha);
+        const QRgb alpha = pixel >> 24;
+        const QRgb redAndBlue = ((pixel & 0xFF00FF) * alpha >> 8) & 0xFF00FF; // both in one multiplication
+        const QRgb green = ((pixel & 0x00FF00) * alpha >> 8) & 0x00FF00;
+        pixel = alpha << 24 | redAndBlue | green;
     }
     image.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied);
     return image;
@@ -34,10 +25,7 @@ QImage PremultiplyRoundingDown(QImage image)
 
 QImage Decode(std::span<const std::byte> file, DWORD flags)
 {
-    const auto bytes = QByteArray::fromRawData(reinterpret_cast<const char*>(file.data()), qsizetype(file.size()));
-    // Without a format, Qt loads all its plug-ins to ask them.
-    QImage image = QImage::fromData(bytes, bytes.startsWith(PngSignature) ? "PNG" : nullptr);
-    image.setDevicePixelRatio(IsDoubleDensityPng(bytes, image) ? 2 : 1);
+    QImage image = DecodePicture(file);
     if (!image.hasAlphaChannel())
         return image.convertToFormat(QImage::Format_RGB32);
     if (flags & CImage::loadRoundingDown)
@@ -61,6 +49,7 @@ CImage::~CImage()
 CImage::CImage(CImage&& other) noexcept
     : m_bitmap(std::exchange(other.m_bitmap, nullptr))
     , m_context(std::exchange(other.m_context, nullptr))
+    , m_undecoded(std::exchange(other.m_undecoded, std::nullopt))
 {
 }
 
@@ -68,6 +57,7 @@ CImage& CImage::operator=(CImage&& other) noexcept
 {
     std::swap(m_bitmap, other.m_bitmap);
     std::swap(m_context, other.m_context);
+    std::swap(m_undecoded, other.m_undecoded);
     return *this;
 }
 
@@ -92,6 +82,25 @@ HRESULT CImage::Load(std::span<const std::byte> file, DWORD flags)
     return S_OK;
 }
 
+HRESULT CImage::LoadOnDemand(std::span<const std::byte> file, DWORD flags)
+{
+    const QSize size = MeasurePng(file);
+    if (size.isEmpty())
+        return Load(file, flags);
+    Destroy();
+    m_undecoded = {file, flags, {size.width(), size.height()}};
+    return S_OK;
+}
+
+HBITMAP CImage::GetBitmap() const
+{
+    if (const std::optional<Undecoded> picture = std::exchange(m_undecoded, std::nullopt)) {
+        if (QImage image = Decode(picture->file, picture->flags); !image.isNull())
+            m_bitmap = AddBitmap(Surface(std::move(image)));
+    }
+    return m_bitmap;
+}
+
 void CImage::Attach(HBITMAP bitmap)
 {
     Destroy();
@@ -101,31 +110,38 @@ void CImage::Attach(HBITMAP bitmap)
 HBITMAP CImage::Detach()
 {
     ReleaseDC();
-    return std::exchange(m_bitmap, nullptr);
+    const HBITMAP bitmap = GetBitmap();
+    m_bitmap = nullptr;
+    return bitmap;
 }
 
 void CImage::Destroy()
 {
     ReleaseDC();
+    m_undecoded.reset();
     if (m_bitmap)
         DeleteObject(std::exchange(m_bitmap, nullptr));
 }
 
 int CImage::GetWidth() const
 {
-    const auto surface = SurfaceOf(m_bitmap);
+    if (m_undecoded)
+        return m_undecoded->size.cx;
+    const auto surface = SurfaceOf(GetBitmap());
     return surface ? surface->Area().width() : 0;
 }
 
 int CImage::GetHeight() const
 {
-    const auto surface = SurfaceOf(m_bitmap);
+    if (m_undecoded)
+        return m_undecoded->size.cy;
+    const auto surface = SurfaceOf(GetBitmap());
     return surface ? surface->Area().height() : 0;
 }
 
 COLORREF CImage::GetPixel(int x, int y) const
 {
-    const auto surface = SurfaceOf(m_bitmap);
+    const auto surface = SurfaceOf(GetBitmap());
     if (!surface || !surface->Area().contains(x, y))
         return CLR_INVALID;
     const QPointF middle = QPointF(x + 0.5, y + 0.5) * surface->Scale();
@@ -134,7 +150,7 @@ COLORREF CImage::GetPixel(int x, int y) const
 
 HDC CImage::GetDC()
 {
-    if (!m_context && m_bitmap) {
+    if (!m_context && GetBitmap()) {
         m_context = CreateCompatibleDC(nullptr);
         SelectObject(m_context, m_bitmap);
     }
@@ -155,7 +171,7 @@ BOOL CImage::Draw(HDC context, const RECT& target, const RECT& source) const
 BOOL CImage::AlphaBlend(HDC handle, const RECT& target, const RECT& source, BYTE alpha) const
 {
     const DrawingContextPtr context = FindContext(handle);
-    const auto surface = SurfaceOf(m_bitmap);
+    const auto surface = SurfaceOf(GetBitmap());
     if (!context || !surface)
         return FailWith(ERROR_INVALID_PARAMETER);
     if (!ToQRect(target).isEmpty() && !ToQRect(source).isEmpty())

@@ -3,6 +3,7 @@
 #include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
 #include "common/zri/markup/documents.h"
+#include "platform/modules.h"
 
 #include <utility>
 
@@ -27,9 +28,22 @@ bool ImageHolder::load(std::span<const std::byte> file, bool gdiplus)
 
 bool ImageHolder::load_file(const std::wstring& path, bool gdiplus)
 {
+    if (!gdiplus && !FileExists(find_layout_file(path)) && load_resource(path))
+        return true;
     std::string file;
     return SUCCEEDED(load_layout_text(path, file, image_resource_type(path))) &&
            load(std::as_bytes(std::span(file)), gdiplus);
+}
+
+// Most pictures of a window are for other pages and states, and many are never shown.
+bool ImageHolder::load_resource(const std::wstring& path)
+{
+    CImage image;
+    const auto resource = FindResourceData(nullptr, image_resource_type(path), GetFileNameAndExtension(path));
+    if (FAILED(image.LoadOnDemand(resource, CImage::loadRoundingDown)))
+        return false;
+    *this = ImageHolder(std::move(image));
+    return true;
 }
 
 void ImageHolder::convert_to_gdiplus()

@@ -37,6 +37,8 @@ public:
     const CImage& pixels() const { return m_gdiplus.is_valid() ? m_gdiplus.pixels() : m_cimage; } // of either form
 
 private:
+    bool load_resource(const std::wstring& path);
+
     UI_Utils::GdiplusImage m_gdiplus;
     CImage m_cimage;
 };

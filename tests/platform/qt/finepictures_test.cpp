@@ -44,6 +44,32 @@ TEST(DoubleDensity, OnlyAMarkedPngHasHalfTheSize)
     EXPECT_EQ(LoadPattern(192, "BMP").GetWidth(), 2 * Size);
 }
 
+TEST(PictureOnDemand, HasItsFinalSizeBeforeItIsDecoded)
+{
+    for (const int dpi : {96, 192}) {
+        QImage picture(7, 4, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.setDotsPerMeterX(qRound(dpi / 0.0254));
+        picture.setDotsPerMeterY(qRound(dpi / 0.0254));
+        QBuffer buffer;
+        picture.save(&buffer, "PNG");
+        const auto file = std::as_bytes(std::span(buffer.data().constData(), size_t(buffer.size())));
+
+        CImage loaded;
+        ASSERT_EQ(loaded.LoadOnDemand(file), S_OK);
+        const CImage image = std::move(loaded);
+        const QSize promised(image.GetWidth(), image.GetHeight());
+        EXPECT_EQ(image.GetPixel(1, 1), Red);
+        EXPECT_EQ(QSize(image.GetWidth(), image.GetHeight()), promised);
+
+        CImage truncated;
+        ASSERT_EQ(truncated.LoadOnDemand(file.first(40)), S_OK);
+        EXPECT_EQ(truncated.GetPixel(1, 1), CLR_INVALID);
+        EXPECT_TRUE(truncated.IsNull());
+        EXPECT_EQ(truncated.LoadOnDemand(file.first(20)), E_FAIL);
+    }
+}
+
 TEST(DoubleDensity, EveryWayOfDrawingIsSharpAtEveryScale)
 {
     CImage image = LoadPattern(192);
