@@ -1,8 +1,9 @@
 # Compiles ordinary files into a program or library, where the program finds them by type and name (platform/modules.h).
 #
+#   add_resource(<target> <type> <name> <file>)
 #   add_resources(<target> FOLDER <folder>)
 #
-# A file's location determines its type and name:
+# In a folder, a file's location determines its type and name:
 #   <folder>/XML/main.xml    type "XML", name "main.xml"; the same for any other sub-folder. Nested folders are not part
 #                            of the name: XML/common/common.xml is "common.xml".
 #   <folder>/strings.txt     the string table: lines "128 DownloadManager"
@@ -13,14 +14,35 @@
 # The files become records in a section of their own, which platform/posix/resourcefile.cpp reads. A changed, added or removed
 # file is compiled with the next build.
 
+# The further arguments are the type, name and file of each resource.
+function(compile_resources target sourceName)
+  set(records)
+  set(files)
+  while(ARGN)
+    list(POP_FRONT ARGN type name file)
+    string(APPEND records ".balign 8\n.quad 2f - 1f\n.asciz \"${type}\"\n.asciz \"${name}\"\n"
+           ".balign 8\n1: .incbin \"${file}\"\n2:\n")
+    list(APPEND files ${file})
+  endwhile()
+
+  set(source ${CMAKE_CURRENT_BINARY_DIR}/${sourceName})
+  file(CONFIGURE OUTPUT ${source} @ONLY CONTENT
+       "asm(R\"(\n.pushsection resources, \"a\", %progbits\n@records@.balign 8\n.popsection\n)\");\n")
+  set_source_files_properties(${source} TARGET_DIRECTORY ${target} PROPERTIES OBJECT_DEPENDS "${files}")
+  target_sources(${target} PRIVATE ${source})
+endfunction()
+
+function(add_resource target type name file)
+  compile_resources(${target} ${target}_${name}.cpp ${type} ${name} ${file})
+endfunction()
+
 function(add_resources target)
   cmake_parse_arguments(RESOURCES "" "FOLDER" "" ${ARGN})
   get_filename_component(folder ${RESOURCES_FOLDER} ABSOLUTE)
   file(GLOB_RECURSE files CONFIGURE_DEPENDS RELATIVE ${folder} ${folder}/*)
   list(FILTER files EXCLUDE REGEX "\\.svg$")
 
-  set(records)
-  set(paths)
+  set(resources)
   set(keys)
   foreach(file IN LISTS files)
     if(file STREQUAL "strings.txt")
@@ -40,14 +62,7 @@ function(add_resources target)
       message(FATAL_ERROR "${folder}/${file}: there is another resource ${type} ${name}")
     endif()
     list(APPEND keys ${key})
-    string(APPEND records ".balign 8\n.quad 2f - 1f\n.asciz \"${type}\"\n.asciz \"${name}\"\n"
-           ".balign 8\n1: .incbin \"${folder}/${file}\"\n2:\n")
-    list(APPEND paths ${folder}/${file})
+    list(APPEND resources ${type} ${name} ${folder}/${file})
   endforeach()
-
-  set(source ${CMAKE_CURRENT_BINARY_DIR}/${target}_resources.cpp)
-  file(CONFIGURE OUTPUT ${source} @ONLY CONTENT
-       "asm(R\"(\n.pushsection resources, \"a\", %progbits\n@records@.balign 8\n.popsection\n)\");\n")
-  set_source_files_properties(${source} TARGET_DIRECTORY ${target} PROPERTIES OBJECT_DEPENDS "${paths}")
-  target_sources(${target} PRIVATE ${source})
+  compile_resources(${target} ${target}_resources.cpp ${resources})
 endfunction()

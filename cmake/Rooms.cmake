@@ -57,6 +57,23 @@ function(use_rooms target)
   target_link_libraries(${target} PRIVATE ${rooms})
 endfunction()
 
+# Compiles a shared library into a program, which loads it by name (platform/embeddedlibrary.h). The library consists of
+# the given rooms and those that they use, less the rooms that the program has.
+function(embed_library program name)
+  cmake_parse_arguments(LIBRARY "" "" "ROOMS" ${ARGN})
+  rooms_with_those_used(rooms ${LIBRARY_ROOMS})
+  get_target_property(roomsOfProgram ${program} LINK_LIBRARIES)
+  list(REMOVE_ITEM rooms ${roomsOfProgram})
+
+  add_library(${name} MODULE)
+  target_link_libraries(${name} PRIVATE ${rooms})
+  # The program copies the library at every start, so only a debug build keeps the line numbers.
+  target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions $<$<NOT:$<CONFIG:Debug>>:-s>)
+  set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".so")
+  add_dependencies(${program} ${name})
+  add_resource(${program} LIBRARY ${name} ${CMAKE_CURRENT_BINARY_DIR}/${name}.so)
+endfunction()
+
 # One test program for the sources of tests/<folder>; each test case runs on its own in ctest.
 function(add_room_test name)
   cmake_parse_arguments(TEST "" "" "FOLDERS;ROOMS;LIBRARIES" ${ARGN})

@@ -33,6 +33,17 @@ TEST_F(WindowStart, NeedsADisplay)
     EXPECT_THAT(Failure(DOWNLOAD_MANAGER), HasSubstr("no screen"));
 }
 
+TEST_F(WindowStart, NeedsQtButTheConsoleDoesNot)
+{
+    std::ofstream(m_root / "libQt6Core.so.6") << "no library";
+    m_environment.push_back("LD_LIBRARY_PATH=" + m_root.string());
+    EXPECT_THAT(Failure(DOWNLOAD_MANAGER), HasSubstr("libQt6Core.so.6"));
+
+    Offer({SamplePackage()});
+    EXPECT_EQ(Download().exitCode, 0);
+    ExpectImage(m_packages.front());
+}
+
 TEST_F(WindowStart, ReadsTheConfigurationBesideTheProgram)
 {
     const std::filesystem::path program = m_root / "copy";

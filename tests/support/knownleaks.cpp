@@ -10,8 +10,9 @@ const char* __lsan_default_suppressions()
 
 extern "C" const char* __lsan_default_options();
 
-// Tests compare what the program writes to the standard error.
+// Tests compare what the program writes to the standard error. And the sanitizer guesses the size of a loaded library's
+// thread-local data from its address, and crashes when the guess is wrong; it finds that data on the heap anyway.
 const char* __lsan_default_options()
 {
-    return "print_suppressions=0";
+    return "print_suppressions=0:intercept_tls_get_addr=0";
 }

@@ -4,22 +4,22 @@
 #include "common/errorhandling/globalsettings.h"
 #include "common/errorhandling/logmanager.h"
 #include "common/helpers/paths.h"
-#include "common/zri/windows/application_host.h"
 #include "platform/commandline.h"
 #include "platform/console.h"
+#include "platform/embeddedlibrary.h"
 #include "platform/environment.h"
 #include "platform/handle.h"
 #include "platform/namedmutex.h"
+#include "platform/window.h"
 #include "tools/appliancedownloader/downloaderui/commandline.h"
 #include "tools/appliancedownloader/downloaderui/console/downloadmanagerconsole.h"
-#include "tools/appliancedownloader/downloaderui/wizard/downloadmanagerwnd.h"
+#include "tools/appliancedownloader/downloaderui/wizardentry.h"
 
 #include <algorithm>
 #include <memory>
 
 namespace {
 
-constexpr const wchar_t* InstanceName = CDownloadManagerWnd::Class.name;
 constexpr wchar_t UsageText[] = L"\nUsage: \nDownloadManager.exe -g PackageGUID -p DownloadPath\n";
 constexpr wchar_t SeverityVariable[] = L"GS_LOGGER_MAXSEVERITY";
 constexpr int Failure = -1;
@@ -105,11 +105,8 @@ std::wstring ResolveGuiFilePath(const std::wstring& argument)
 int RunWindow(const Options& options)
 {
     try {
-        ZRILibrary::ApplicationHost host;
-        SetEnvironmentVariableW(L"VLN_ISWIN64", L"x86"); // "x64" would mean a 32-bit program on a 64-bit system
-        const auto window = std::make_shared<CDownloadManagerWnd>();
-        window->Open(ResolveGuiFilePath(options.downloadPath));
-        return host.Run();
+        const EmbeddedLibrary wizard(L"wizardlibrary");
+        return wizard.GetFunction<decltype(RunWizard)>("RunWizard")(ResolveGuiFilePath(options.downloadPath));
     } catch (...) {
         LogCurrentException(L"Run");
         WriteConsoleError(L"ERROR The window cannot be opened: " + DescribeCurrentException() +

@@ -10,6 +10,7 @@
 
 #include "common/zri/windows/root_window.h"
 #include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
+#include "tools/appliancedownloader/downloaderui/wizardentry.h"
 
 class CProgressPage;
 class CSelectModePage;
@@ -17,7 +18,7 @@ class CSettingsPage;
 
 class CDownloadManagerWnd final : public ZRILibrary::ZriRootWindowBaseImpl {
 public:
-    static constexpr WindowClass Class{L"VelnoraDownloadManagerWnd", FrameStyle};
+    static constexpr WindowClass Class{InstanceName, FrameStyle};
 
     CDownloadManagerWnd();
 
