@@ -3,6 +3,7 @@
 // A plain run always does the same. For other actions: test_gallery --gtest_shuffle --gtest_repeat=20, and to repeat
 // one of those runs, --gtest_shuffle --gtest_random_seed=N.
 
+#include "platform/controls.h"
 #include "platform/text.h"
 #include "tests/gallery/gallery.h"
 #include "tests/zri/windows/windowfixture.h"
@@ -187,7 +188,8 @@ TEST_P(RandomUse, LeavesAWindowThatWorks)
     const size_t windows = CountWindows();
     for (int step = 0; step < Steps; ++step) {
         Act();
-        ASSERT_EQ(GetCapture(), nullptr) << "step " << step;
+        // Between actions only a date picker with an open calendar may hold the mouse.
+        ASSERT_TRUE(!GetCapture() || SendMessageW(GetCapture(), DTM_GETMONTHCAL, 0, 0)) << "step " << step;
         ASSERT_EQ(Root().DragDropInProgress(), 1) << "step " << step;
     }
 
@@ -195,6 +197,7 @@ TEST_P(RandomUse, LeavesAWindowThatWorks)
     MoveTo({0, 0});
     ShowPage();
     RunPending();
+    EXPECT_EQ(GetCapture(), nullptr);
     EXPECT_EQ(CountWindows(), windows);
     Click(L"gallery_menu/entry0");
     EXPECT_EQ(Item(L"gallery_title")->props.text, GalleryPage::All().begin()->first);
