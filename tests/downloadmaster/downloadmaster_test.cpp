@@ -8,12 +8,26 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
 
+#include <linux/capability.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
 using Names = std::vector<std::string>;
 
 namespace {
+
+// The administrator may write to protected files. This takes that right from the calling thread and gives it back.
+void RespectPermissions(bool respect)
+{
+    constexpr uint32_t Override = 1 << CAP_DAC_OVERRIDE;
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct rights[2]{};
+    ASSERT_EQ(syscall(SYS_capget, &header, rights), 0);
+    rights[0].effective =
+        respect ? rights[0].effective & ~Override : rights[0].effective | (rights[0].permitted & Override);
+    ASSERT_EQ(syscall(SYS_capset, &header, rights), 0);
+}
 
 class EngineTest : public TransferTest, public DownloadObserver {
 protected:
@@ -62,6 +76,14 @@ protected:
         m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 503});
         EXPECT_EQ(Download(), DownloadOutcome::Failed);
         m_site.ClearFaults();
+    }
+
+    void DiscardAfterRestart()
+    {
+        DownloadJob job(m_params);
+        job.RequestStop();
+        EXPECT_EQ(RunJob(job), DownloadOutcome::Stopped);
+        job.Discard();
     }
 
     Names FilesInTarget() const
@@ -153,7 +175,7 @@ TEST_F(EngineTest, WritesAndDeletesNothingThroughALink)
     fs::remove(m_work);
     fs::create_symlink(documents / "letter", m_image);
     EXPECT_NE(GetRefusal().find(m_image.string() + ". It is a link"), std::string::npos);
-    fs::remove(m_image);
+    EXPECT_TRUE(fs::remove(m_image)) << "the user's link was deleted";
 
     fs::create_directory(m_work);
     for (const char* name : {"DowloadProgress.xml", "DowloadProgress.xml.bak", "DownloadList.xml", "fragment-0001"})
@@ -172,6 +194,68 @@ TEST_F(EngineTest, RefusesTheWorkingFolderOfAnotherUser)
     EXPECT_TRUE(fs::exists(m_work));
     ASSERT_EQ(chown(m_target.c_str(), Stranger, Stranger), 0); // as on a disk that gives all files one owner
     EXPECT_EQ(GetRefusal(), "");
+}
+
+TEST_F(EngineTest, DiscardsTheImageOnlyWhenTheDownloadHasChangedIt)
+{
+    ASSERT_EQ(Download(), DownloadOutcome::Completed);
+    const std::string image = ReadTarget("sample.img");
+
+    DownloadJob repeated(m_params);
+    m_whenAllWritten = [&] { repeated.RequestStop(); };
+    EXPECT_EQ(RunJob(repeated), DownloadOutcome::Stopped);
+    repeated.Discard();
+    EXPECT_TRUE(ReadTarget("sample.img") == image);
+
+    // A new release of the same size, at first without its fragments. Each discarding job knows only what the job
+    // before it has saved.
+    m_package.seed = 2;
+    MakeSamplePackage(m_root / "site", m_package);
+    m_site.AddFault("*/fragment-*", {Fault::Kind::Status, 503});
+    EXPECT_EQ(Download(), DownloadOutcome::Failed);
+    DiscardAfterRestart();
+    EXPECT_TRUE(ReadTarget("sample.img") == image);
+
+    m_site.ClearFaults();
+    FailOnce();
+    DiscardAfterRestart();
+    EXPECT_EQ(FilesInTarget(), Names{});
+}
+
+TEST_F(EngineTest, DiscardsTheImageWhenAnOlderVersionHasSavedTheProgress)
+{
+    WriteFileText(m_image, std::string(m_package.imageSize, 'x'));
+    m_site.AddFault("*/fragment-*", {Fault::Kind::Status, 503});
+    EXPECT_EQ(Download(), DownloadOutcome::Failed);
+    std::string progress = ReadTarget("VelnoraDownloader/DowloadProgress.xml");
+    const std::string mark = "ImageChanged"; // unknown to that version
+    ASSERT_NE(progress.find(mark), progress.npos);
+    WriteFileText(m_work / "DowloadProgress.xml", progress.replace(progress.find(mark), mark.size(), "Nothing"));
+    DiscardAfterRestart();
+    EXPECT_EQ(FilesInTarget(), Names{});
+}
+
+TEST_F(EngineTest, LeavesAnImageThatTheUserHasProtected)
+{
+    WriteFileText(m_image, "mine");
+    fs::permissions(m_image, fs::perms::owner_read);
+    RespectPermissions(true);
+    const std::string refusal = GetRefusal();
+    RespectPermissions(false);
+    EXPECT_NE(refusal.find("Access is denied."), std::string::npos) << refusal;
+    EXPECT_NE(refusal.find(m_image.string()), std::string::npos) << refusal;
+    EXPECT_EQ(FilesInTarget(), Names{"sample.img"});
+}
+
+TEST_F(EngineTest, RemovesAnUnfinishedImageThatThePackageNoLongerNames)
+{
+    m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 404});
+    EXPECT_EQ(Download(), DownloadOutcome::Failed);
+    m_package.imageName = "renamed.img";
+    MakeSamplePackage(m_root / "site", m_package);
+    EXPECT_EQ(Download(), DownloadOutcome::Failed);
+    DiscardAfterRestart();
+    EXPECT_EQ(FilesInTarget(), Names{});
 }
 
 TEST_F(EngineTest, NoticesAnImageChangedByAnotherProgram)

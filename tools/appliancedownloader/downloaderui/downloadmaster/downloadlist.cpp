@@ -77,7 +77,7 @@ Package LoadSavedList(const ListLocation& location)
             CheckList(package, location.progressFileName);
             return package;
         }
-        LOG(WARN, L"The progress file does not belong to " << location.url);
+        LOG(WARN, L"The unfinished image of another package stays in the folder: " << package.GetImageName());
     } catch (const HRX& error) {
         LogFailed(L"CDownloadMaster::LoadProgress", error);
     }
@@ -108,5 +108,6 @@ Package FetchList(const ListLocation& location, EngineState& state)
     for (Fragment& fragment : package.GetFragments())
         fragment.SetState(FragmentState::Missing);
     package.SetState(PackageState::ListLoaded);
+    package.SetImageChanged(false);
     return package;
 }

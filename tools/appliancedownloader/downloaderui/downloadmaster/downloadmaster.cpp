@@ -122,6 +122,8 @@ bool CDownloadMaster::StartDownload()
     const bool sameImage = saved && saved.GetImageName() == fetched.GetImageName();
     if (sameImage)
         fetched.InheritProgress(saved);
+    else if (saved)
+        DeleteImage(saved); // the package has it no more
     StartWorkers(fetched, IsImageThere(fetched) || (sameImage && IsImageThere(saved)));
     return !m_state.stop;
 }
@@ -141,9 +143,9 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
     m_state.progress.Open(m_list.GetProgressPath(), package);
 
     const uint64_t imageSize = package.GetImageSize();
-    m_state.image.Open(GetDestFolder() + package.GetImageName(), imageSize);
     m_workers.Prepare({GetFolderOfPath(m_list.url), m_folder.GetPath(), imageSize, imageWasThere},
                       package.GetFragments());
+    m_state.image.Open(GetDestFolder() + package.GetImageName(), imageSize);
     m_state.progress.Save();
     malloc_trim(0); // parsing a long list took several times the memory that the list keeps
 
@@ -152,6 +154,13 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
 
     m_state.digest.Start(m_state.image.GetPath(), imageSize, GetMissingPositions(package));
     m_workers.Start(m_threadCount);
+}
+
+void CDownloadMaster::DeleteImage(const Package& package) const
+{
+    const std::wstring path = GetDestFolder() + package.GetImageName();
+    if (package.IsImageChanged() && !IsLink(path)) // the download writes through no link, so a link is the user's
+        DeleteFileW(path.c_str());
 }
 
 void CDownloadMaster::RegisterForResume() const
@@ -287,7 +296,7 @@ void CDownloadMaster::Cancel(bool keepResult)
         package = LoadSavedList(m_list); // stopped before the start: only the progress file names the image
     m_folder.Remove();
     if (!keepResult && package)
-        DeleteFileW((GetDestFolder() + package.GetImageName()).c_str());
+        DeleteImage(package);
 }
 
 void CDownloadMaster::ResetErrors()

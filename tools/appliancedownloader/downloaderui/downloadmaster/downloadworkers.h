@@ -25,7 +25,8 @@ public:
     explicit DownloadWorkers(EngineState& state) : m_state(state) {}
 
     // Decides which of a fragment's progress from an earlier run still counts, and queues it unless it is written.
-    // Called once, with the image open.
+    // Called once, before the image is created or resized: a crash in between must not leave progress that the new
+    // image does not have.
     void Prepare(Task task, std::vector<Fragment> fragments);
     void Start(uint8_t transferCount);
     // Joins the threads; set the engine's stop flag first. Must be called before the object is destroyed.

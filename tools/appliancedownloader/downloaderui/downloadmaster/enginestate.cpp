@@ -18,7 +18,7 @@ void WakeUp::Wait(std::chrono::milliseconds longest)
     m_signalled = false;
 }
 
-EngineState::EngineState() : progress([this] { FlushImage(); })
+EngineState::EngineState() : image([this] { MarkImage(); }), progress([this] { FlushImage(); })
 {
 }
 
@@ -31,6 +31,16 @@ void EngineState::SetError(HRESULT code, const std::wstring& text)
 void EngineState::SetError(const HRES& failure)
 {
     SetError(failure.GetCode(), FormatErrorText(failure, ErrorTextDescriptionOnly));
+}
+
+// The mark must be on the disk before the change, so that it survives a crash.
+void EngineState::MarkImage()
+{
+    Package package = progress.GetPackage();
+    if (package.IsImageChanged())
+        return;
+    package.SetImageChanged(true);
+    progress.Save();
 }
 
 void EngineState::FlushImage()

@@ -39,5 +39,6 @@ struct EngineState {
     DownloadProgress progress;
 
 private:
+    void MarkImage();
     void FlushImage();
 };

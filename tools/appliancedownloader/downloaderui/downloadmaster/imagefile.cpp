@@ -23,17 +23,30 @@ public:
     }
 };
 
+std::shared_ptr<FileHandle> OpenForWriting(const std::wstring& path, DWORD disposition)
+{
+    return std::make_shared<FileHandle>(CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
+                                                    disposition, FILE_ATTRIBUTE_NORMAL | FILE_FLAG_OPEN_REPARSE_POINT));
+}
+
 } // namespace
 
 void ImageFile::Open(const std::wstring& path, uint64_t size)
 {
     RefuseLink(path);
-    auto file =
-        std::make_shared<FileHandle>(CreateFileW(path.c_str(), GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
-                                                 OPEN_ALWAYS, FILE_ATTRIBUTE_NORMAL | FILE_FLAG_OPEN_REPARSE_POINT));
+    std::shared_ptr<FileHandle> file = OpenForWriting(path, OPEN_EXISTING);
+    if (!file->IsValid() && GetLastError() == ERROR_FILE_NOT_FOUND) {
+        m_beforeChange();
+        file = OpenForWriting(path, OPEN_ALWAYS);
+    }
     CheckFileCall(file->IsValid(), path);
-    HRX hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
-    hr = SetEndOfFile(file->Get());
+    uint64_t oldSize = 0;
+    HRX hr = GetFileSizeEx(file->Get(), &oldSize);
+    if (oldSize != size) {
+        m_beforeChange();
+        hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
+        hr = SetEndOfFile(file->Get());
+    }
 
     m_path = path;
     m_size = size;
@@ -81,6 +94,7 @@ void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
         if (position > m_size || size > m_size - position)
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         position += size;
+        m_beforeChange();
         hr = m_watch->Write(block.get(), size);
     }
 }

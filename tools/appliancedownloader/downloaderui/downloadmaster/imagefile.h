@@ -5,6 +5,7 @@
 #include "platform/filewatch.h"
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -12,7 +13,11 @@
 
 class ImageFile {
 public:
-    // Opens or creates the file and sets its size. Refuses a link.
+    // `beforeChange` is called each time before the file is created, resized or written. When it throws, the file stays
+    // as it is.
+    explicit ImageFile(std::function<void()> beforeChange) : m_beforeChange(std::move(beforeChange)) {}
+
+    // Opens or creates the file and sets its size. Refuses a link. Does not touch a file that has the size already.
     void Open(const std::wstring& path, uint64_t size);
     void Close();
     const std::wstring& GetPath() const { return m_path; }
@@ -33,6 +38,8 @@ public:
 
 private:
     std::shared_ptr<FileHandle> GetFile();
+
+    const std::function<void()> m_beforeChange;
 
     // Constant while the image is open.
     std::wstring m_path;

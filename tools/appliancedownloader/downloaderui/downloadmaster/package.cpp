@@ -18,6 +18,7 @@ constexpr wchar_t TimeoutCountKey[] = L"TimeoutsCount";
 constexpr wchar_t ModeKey[] = L"DownloadMode";
 constexpr wchar_t ListURLKey[] = L"ListURL";
 constexpr wchar_t DestFolderKey[] = L"DestFolder";
+constexpr wchar_t ImageChangedKey[] = L"ImageChanged";
 
 using FragmentContent = std::tuple<uint64_t, uint64_t, std::wstring>;
 
@@ -198,8 +199,19 @@ void Package::SetDestFolder(const std::wstring& folder)
     m_root.SetStringAttribute(DestFolderKey, folder);
 }
 
+bool Package::IsImageChanged() const
+{
+    return m_root.GetBoolAttributeOr(ImageChangedKey, true);
+}
+
+void Package::SetImageChanged(bool changed)
+{
+    m_root.SetBoolAttribute(ImageChangedKey, changed);
+}
+
 void Package::InheritProgress(const Package& older)
 {
+    SetImageChanged(older.IsImageChanged());
     std::map<FragmentContent, Fragment> known;
     for (const Fragment& fragment : older.GetFragments())
         known.emplace(GetContent(fragment), fragment);

@@ -80,9 +80,13 @@ public:
     void SetListURL(const std::wstring& url);
     std::wstring GetDestFolder() const;
     void SetDestFolder(const std::wstring& folder);
+    // Whether this download has created or changed the image. Only then may it be deleted with the download. True for
+    // the progress file of an older version, which does not tell.
+    bool IsImageChanged() const;
+    void SetImageChanged(bool changed);
 
-    // Takes over the progress of the fragments that have the same digest, position and size in an older list of the
-    // same image.
+    // Takes over what is known of the image from an older list of the same image, and the progress of the fragments
+    // that have the same digest, position and size there.
     void InheritProgress(const Package& older);
 
 private:
