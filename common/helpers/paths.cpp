@@ -185,21 +185,24 @@ void DeleteFolderRecursive(const std::wstring& folder)
     const std::vector<std::wstring> names = SplitPathComponents(folder);
     if (names.empty() || names.back() == L"." || names.back() == L"..")
         ThrowHR(E_INVALIDARG);
-    if (!IsLink(folder)) {
-        FindFileIterator entries(folder + L"\\*");
-        WIN32_FIND_DATAW entry;
-        while (entries.Next(entry)) {
-            if (entry.cFileName == L"." || entry.cFileName == L"..")
-                continue;
-            const std::wstring path = folder + L"\\" + entry.cFileName;
-            const DWORD kind = entry.dwFileAttributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_REPARSE_POINT);
-            if (kind == FILE_ATTRIBUTE_DIRECTORY)
-                DeleteFolderRecursive(path);
-            else
-                CheckFileCall(DeleteFileW(path.c_str()), path);
-        }
-    }
+    if (!IsLink(folder))
+        DeleteFolderContents(folder);
     CheckFileCall(RemoveDirectoryW(folder.c_str()), folder);
+}
+
+void DeleteFolderContents(const std::wstring& folder)
+{
+    FindFileIterator entries(folder + L"\\*");
+    for (WIN32_FIND_DATAW entry; entries.Next(entry);) {
+        if (entry.cFileName == L"." || entry.cFileName == L"..")
+            continue;
+        const std::wstring path = folder + L"\\" + entry.cFileName;
+        const DWORD kind = entry.dwFileAttributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_REPARSE_POINT);
+        if (kind == FILE_ATTRIBUTE_DIRECTORY)
+            DeleteFolderRecursive(path);
+        else
+            CheckFileCall(DeleteFileW(path.c_str()), path);
+    }
 }
 
 FindFileIterator::~FindFileIterator()

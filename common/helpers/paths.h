@@ -54,6 +54,7 @@ void CreateFolderRecursive(const std::wstring& path, bool ignoreErrors = false);
 // Deletes the folder and its contents, and stops at the first failure. Links are removed, never followed, even if the
 // folder itself is a link. Throws E_INVALIDARG unless the path ends in a name, so for "", the root, "." and "..".
 void DeleteFolderRecursive(const std::wstring& folder);
+void DeleteFolderContents(const std::wstring& folder); // the same, but keeps the folder; follows it if it is a link
 
 class FileHandle {
 public:

@@ -1,6 +1,7 @@
 // Conversion between the two forms of a path, and joining paths.
 
 #include "platform/files.h"
+#include "platform/openfolder.h"
 #include "platform/text.h"
 
 #include <cerrno>
@@ -68,11 +69,38 @@ std::wstring ResolveParentSteps(const std::wstring& path)
     return error ? path : PathFromLocal(resolved.string() + local.substr(end));
 }
 
+constexpr std::wstring_view OpenFiles = L"\\proc\\self\\fd\\";
+
+std::wstring WithLocalSeparators(std::wstring_view path)
+{
+    std::wstring text(path);
+    for (wchar_t& character : text)
+        character = character == L'\\' ? L'/' : character == PlainBackslash ? L'\\' : character;
+    return text;
+}
+
 } // namespace
+
+std::wstring PathThroughFolder(HANDLE folder)
+{
+    return std::wstring(OpenFiles) + std::to_wstring(FileDescriptor(folder)) + L'\\';
+}
+
+std::wstring ResolveOpenFolder(std::wstring_view path)
+{
+    if (path.starts_with(OpenFiles)) {
+        const size_t end = std::min(path.find(L'\\', OpenFiles.size()), path.size());
+        std::error_code error;
+        const std::filesystem::path folder = std::filesystem::read_symlink(LocalPath(path.substr(0, end)), error);
+        if (!error)
+            return PathFromLocal(folder.string()).append(path.substr(end));
+    }
+    return std::wstring(path);
+}
 
 std::string LocalPath(std::wstring_view path)
 {
-    return BytesFromWide(DisplayPath(path));
+    return BytesFromWide(WithLocalSeparators(path));
 }
 
 std::wstring PathFromLocal(std::string_view localPath)
@@ -82,10 +110,7 @@ std::wstring PathFromLocal(std::string_view localPath)
 
 std::wstring DisplayPath(std::wstring_view path)
 {
-    std::wstring text(path);
-    for (wchar_t& character : text)
-        character = character == L'\\' ? L'/' : character == PlainBackslash ? L'\\' : character;
-    return text;
+    return WithLocalSeparators(ResolveOpenFolder(path));
 }
 
 std::wstring PathFromDisplay(std::wstring_view text)

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/openfolder.h"
 #include "platform/posix/fileattributes.h"
 
 #include <algorithm>
@@ -138,6 +139,16 @@ HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD, DWORD disposition, 
         return INVALID_HANDLE_VALUE;
     }
     return new FileObject(file);
+}
+
+HANDLE OpenFolder(const wchar_t* path)
+{
+    const std::string local = LocalPathOrEmpty(path);
+    const int folder = open(local.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folder >= 0)
+        return new FileObject(folder);
+    FailForPath(local);
+    return INVALID_HANDLE_VALUE;
 }
 
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read)

@@ -184,6 +184,28 @@ TEST_F(EngineTest, WritesAndDeletesNothingThroughALink)
     EXPECT_EQ(ReadTarget("documents/letter"), "mine");
 }
 
+TEST_F(EngineTest, KeepsToItsWorkingFolderWhenAnotherTakesItsPlace)
+{
+    const fs::path documents = m_target / "documents";
+    fs::create_directory(documents);
+    for (const char* name : {"fragment-0015", "DownloadList.xml"})
+        WriteFileText(documents / name, "mine");
+
+    m_site.AddFault("*/fragment-*", {Fault::Kind::Slow, 4 << 20});
+    m_onProgress = [&](uint64_t size) {
+        if (size == 0 || fs::is_symlink(m_work))
+            return;
+        fs::rename(m_work, m_target / "moved");
+        fs::create_directory_symlink(documents, m_work);
+    };
+    DownloadJob job(m_params);
+    EXPECT_EQ(job.Run(*this, std::chrono::milliseconds(5)), DownloadOutcome::Completed);
+    EXPECT_TRUE(fs::is_symlink(m_work));
+    EXPECT_FALSE(fs::exists(m_target / "moved"));
+    EXPECT_EQ(ReadTarget("documents/fragment-0015") + ReadTarget("documents/DownloadList.xml"), "minemine");
+    EXPECT_EQ(std::distance(fs::directory_iterator(documents), {}), 2);
+}
+
 TEST_F(EngineTest, RefusesTheWorkingFolderOfAnotherUser)
 {
     constexpr uid_t Stranger = 54321;

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 
 #include "platform/environment.h"
+#include "platform/openfolder.h"
 #include "platform/text.h"
 
 #include <gmock/gmock.h>
@@ -219,6 +220,23 @@ TEST_F(Files, FileThatWasMadeAgainIsAnother)
     EXPECT_TRUE(DeleteFileW((m_folder + L"log").c_str()));
     usleep(20'000); // file system timestamps are coarse
     EXPECT_NE(identity(OPEN_ALWAYS), first);
+}
+
+TEST_F(Files, AnOpenFolderIsReachedWhateverTakesItsPlace)
+{
+    std::filesystem::create_directory(m_local / "work");
+    const std::unique_ptr<HandleObject> folder(OpenFolder((m_folder + L"work").c_str()));
+    const std::wstring path = PathThroughFolder(folder.get()) + L"file";
+
+    std::filesystem::rename(m_local / "work", m_local / "moved");
+    std::filesystem::create_directory_symlink(m_local, m_local / "work");
+    std::ofstream(LocalPath(path)) << "text";
+    EXPECT_EQ(Read("moved/file"), "text");
+    EXPECT_EQ(DisplayPath(path), DisplayPath(m_folder) + L"moved/file");
+
+    EXPECT_EQ(OpenFolder((m_folder + L"work").c_str()), INVALID_HANDLE_VALUE) << "a link";
+    EXPECT_EQ(OpenFolder((m_folder + L"missing").c_str()), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }
 
 TEST(Paths, JoinAndFoldAsText)

@@ -71,7 +71,7 @@ void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring
     m_mode = mode;
     m_folder =
         WorkingFolder::Open(destFolder.empty() ? FindPausedDestFolder(m_names) : destFolder, m_names.workingFolder);
-    m_list.workingFolder = m_folder.GetPath();
+    m_list.workingFolder = m_folder.GetOpenPath();
     m_list.progressFileName = m_names.progressFile;
 
     std::wstring location = listURL;
@@ -143,7 +143,7 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
     m_state.progress.Open(m_list.GetProgressPath(), package);
 
     const uint64_t imageSize = package.GetImageSize();
-    m_workers.Prepare({GetFolderOfPath(m_list.url), m_folder.GetPath(), imageSize, imageWasThere},
+    m_workers.Prepare({GetFolderOfPath(m_list.url), m_list.workingFolder, imageSize, imageWasThere},
                       package.GetFragments());
     m_state.image.Open(GetDestFolder() + package.GetImageName(), imageSize);
     m_state.progress.Save();

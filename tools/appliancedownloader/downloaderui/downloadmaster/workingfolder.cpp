@@ -1,7 +1,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/workingfolder.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/helpers/paths.h"
+#include "platform/openfolder.h"
 
 namespace {
 
@@ -56,7 +56,6 @@ WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wst
     folder.m_destFolder = GetFullPath(destFolder);
     CheckFileCall(!folder.m_destFolder.empty(), destFolder);
     AppendTrailingSeparator(folder.m_destFolder);
-    folder.m_name = name;
 
     const std::wstring path = folder.m_destFolder + name;
     LOG(DBG, L"Temp directory:" << path);
@@ -64,12 +63,15 @@ WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wst
     if (!IsDirectory(path)) {
         LOG(DBG, L"Create directory:" << path);
         CheckFileCall(CreateDirectoryW(path.c_str()), path);
-        return folder;
     }
-    const DWORD owner = GetOwner(path);
+    folder.m_path = path + L'\\';
+    folder.m_folder = std::make_shared<const FileHandle>(OpenFolder(path.c_str()));
+    CheckFileCall(folder.m_folder->IsValid(), path);
+
+    const DWORD owner = GetOwner(folder.GetOpenPath());
     if (owner != GetCurrentUserId() && owner != GetOwner(folder.m_destFolder))
         Refuse(path, L"It belongs to another user.");
-    RemoveLinks(folder.GetPath());
+    RemoveLinks(folder.GetOpenPath());
     return folder;
 }
 
@@ -79,10 +81,19 @@ std::wstring WorkingFolder::GetDestFolderOf(const std::wstring& path, const std:
     return !IsRelativePath(folder) && GetFileName(folder) == name ? GetFolderOfPath(folder) : std::wstring();
 }
 
-void WorkingFolder::Remove() const
+std::wstring WorkingFolder::GetOpenPath() const
 {
-    if (*this && IsDirectory(GetPath()))
-        DeleteFolderRecursive(GetPath());
+    return PathThroughFolder(m_folder->Get());
+}
+
+void WorkingFolder::Remove()
+{
+    if (!*this)
+        return;
+    DeleteFolderContents(GetOpenPath());
+    const std::wstring path = ResolveOpenFolder(GetOpenPath());
+    CheckFileCall(RemoveDirectoryW(path.c_str()) || !PathExists(path), path);
+    m_folder.reset(); // an open folder keeps the user from ejecting the disk
 }
 
 void RefuseLink(const std::wstring& path)
