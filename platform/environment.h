@@ -1,6 +1,6 @@
 #pragma once
-// Environment variables and INI files. Names are case-insensitive. All functions are thread-safe: this layer keeps its
-// own copy of the variables, made on first use, and passes it to child processes.
+// Environment variables and INI files. Names are case-insensitive unless noted otherwise. All functions are
+// thread-safe: this layer keeps its own copy of the variables, made on first use, and passes it to child processes.
 
 #include "platform/errors.h"
 
@@ -9,7 +9,7 @@
 #include <vector>
 
 // Returns nullopt if the variable does not exist; an existing variable may be empty.
-std::optional<std::wstring> GetEnvironmentValue(std::wstring_view name);
+std::optional<std::wstring> GetEnvironmentValue(std::wstring_view name, bool matchCase = false);
 // A null value removes the variable.
 BOOL SetEnvironmentVariableW(const wchar_t* name, const wchar_t* value);
 // Expands each %NAME%; undefined names are left unchanged. %TEMP% and %TMP% expand to GetTempFolder's result.

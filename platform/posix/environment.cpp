@@ -22,14 +22,14 @@ public:
         return *table;
     }
 
-    std::optional<std::wstring> Get(std::wstring_view name)
+    std::optional<std::wstring> Get(std::wstring_view name, bool matchCase)
     {
         const std::lock_guard lock(m_mutex);
         const auto [begin, end] = m_variables.equal_range(name);
-        if (begin == end)
-            return std::nullopt;
         // "http_proxy" and "HTTP_PROXY" may both exist; an exact match takes precedence.
         const auto exact = std::find_if(begin, end, [name](const auto& entry) { return entry.first == name; });
+        if (exact == end && (matchCase || begin == end))
+            return std::nullopt;
         return WideFromBytes((exact != end ? exact : begin)->second);
     }
 
@@ -110,9 +110,9 @@ std::wstring DecodeTextFile(std::string_view bytes)
 
 } // namespace
 
-std::optional<std::wstring> GetEnvironmentValue(std::wstring_view name)
+std::optional<std::wstring> GetEnvironmentValue(std::wstring_view name, bool matchCase)
 {
-    return EnvironmentTable::Instance().Get(name);
+    return EnvironmentTable::Instance().Get(name, matchCase);
 }
 
 BOOL SetEnvironmentVariableW(const wchar_t* name, const wchar_t* value)

@@ -130,13 +130,13 @@ void ReadKdeProxy(ProxyConfiguration& configuration)
 
 void ReadEnvironmentProxy(ProxyConfiguration& configuration)
 {
-    const auto valueOf = [](const wchar_t* name) { return GetEnvironmentValue(name).value_or(L""); };
     // HTTP_PROXY in capitals is not read: a web server sets it from a request header for the programs that it starts.
-    const std::wstring https = GetEnvironmentValue(L"https_proxy").value_or(valueOf(L"HTTPS_PROXY"));
-    configuration.proxy = ListProxies(EntryFromUrl(valueOf(L"http_proxy")), EntryFromUrl(https));
+    const std::wstring http = GetEnvironmentValue(L"http_proxy", true).value_or(L"");
+    const std::wstring https = GetEnvironmentValue(L"https_proxy").value_or(L"");
+    configuration.proxy = ListProxies(EntryFromUrl(http), EntryFromUrl(https));
     if (configuration.proxy.empty())
         return;
-    configuration.proxyBypass = GetEnvironmentValue(L"no_proxy").value_or(valueOf(L"NO_PROXY"));
+    configuration.proxyBypass = GetEnvironmentValue(L"no_proxy").value_or(L"");
     configuration.fromEnvironment = true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/environment.h"
 #include "tests/downloadmaster/transferfixture.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
 
 #include <cpprest/http_client.h>
 
@@ -39,6 +40,33 @@ TEST_F(ProxyTest, TransfersGoThroughTheUsersProxy)
     EXPECT_EQ(ReadTarget("file one.bin"), m_body);
 }
 
+TEST_F(ProxyTest, ReachesServersAndProxiesByAnIPv6Address)
+{
+    SampleSite site(SiteOptions());
+    const std::string address = "http://[::ffff:127.0.0.1]" + site.GetAddress().substr(site.GetAddress().rfind(':'));
+    EXPECT_TRUE(CSimpleDownloader().DownloadFile(WideFromUtf8(address) + L"file%20one.bin", GetTargetFolder()));
+    SetProxies(address, "");
+    EXPECT_TRUE(CSimpleDownloader().DownloadFile(L"http://nowhere.invalid/file%20one.bin", GetTargetFolder()));
+}
+
+TEST_F(ProxyTest, AFailureAtTheProxyNeverLeadsRoundIt)
+{
+    SampleSite site(SiteOptions());
+    WriteFileText(m_root / "site/PackageList.xml", "<nr/>");
+    const std::wstring address = L"https" + WideFromUtf8(site.GetAddress()).substr(4);
+    SampleSite refusing(SiteOptions());
+    refusing.AddFault("*", {Fault::Kind::Status, 407});
+    for (const std::string& proxy :
+         {std::string("http://127.0.0.1:1"), std::string("http://nowhere.invalid:1"), refusing.GetAddress()}) {
+        SCOPED_TRACE(proxy);
+        SetProxies("", proxy);
+        SetBaseURL(address);
+        EXPECT_FALSE(PackageListPreload().Load(false));
+        EXPECT_EQ(GetBaseURL(), address);
+    }
+    EXPECT_EQ(site.CountRequests("*"), 0);
+}
+
 TEST_F(ProxyTest, ReadsTheUsersSetting)
 {
     SetProxies("http://proxy:8080", "");
@@ -51,8 +79,8 @@ TEST_F(ProxyTest, ReadsTheUsersSetting)
     EXPECT_EQ(GetProxy().credentials().username(), "a=b;c");
     SetProxies("", "http://other:81");
     EXPECT_EQ(GetProxyAddress("https://site/"), "http://other:81/");
-    SetProxies("http://not a host", "");
-    EXPECT_EQ(GetProxyAddress(), "/"); // what the library has for no address
+    EXPECT_THROW(SetProxies("http://not a host", ""), HRX);
+    EXPECT_EQ(GetProxyAddress("https://site/"), "http://other:81/") << "a failure changes nothing";
 }
 
 TEST_F(ProxyTest, TheLocalHostBypassesTheProxyOfTheEnvironment)

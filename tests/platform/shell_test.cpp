@@ -172,6 +172,10 @@ TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNone)
         EXPECT_TRUE(proxy.IsDirectHost(host)) << host;
     for (const wchar_t* host : {L"notinside.example", L"example", L"plan", L"110.1.2.3", L"127.example"})
         EXPECT_FALSE(proxy.IsDirectHost(host)) << host;
+
+    SetEnvironmentVariableW(L"HTTP_PROXY", L"http://from-a-request-header:1");
+    ASSERT_TRUE(GetUserProxyConfiguration(proxy));
+    EXPECT_EQ(proxy.proxy, L"https=me:a%3Bb%3Dc@proxy:1");
 }
 
 TEST(Network, EscapedNamesComeBack)

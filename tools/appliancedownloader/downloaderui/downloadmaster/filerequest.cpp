@@ -80,6 +80,11 @@ void FileRequest::Send(const pplx::cancellation_token& cancellation)
 {
     http_request request(web::http::methods::GET);
     request.set_request_uri(m_address.resource());
+    // The library itself would send an IPv6 address without brackets. Over https it compares this header with the
+    // certificate, so there it must make the header.
+    if (m_address.scheme() == "http")
+        request.headers().add("Host", m_address.host() +
+                                          (m_address.is_port_default() ? "" : ":" + std::to_string(m_address.port())));
     LOG(DBG, L"Request:GET " << m_address.to_string());
     request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_body)));
 

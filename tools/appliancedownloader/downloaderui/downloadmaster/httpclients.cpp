@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "platform/neverdestroyed.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 #include <cpprest/http_client.h>
@@ -67,7 +68,7 @@ std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
 {
     InitializeTransferThread();
     const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address);
-    const web::uri server = address.authority();
+    const web::uri server = WithoutBrackets(address.authority());
 
     ClientTable& table = Table();
     std::lock_guard lock(table.mutex);

@@ -123,7 +123,7 @@ bool PackageListPreload::Fetch(const std::atomic<bool>& stop)
     for (int attempt = 0; attempt < Attempts && !stop; ++attempt) {
         if (FetchFrom(baseURL, stop))
             return true;
-        if (!IsSecure(baseURL) || m_siteHasHttps || stop)
+        if (!IsSecure(baseURL) || m_siteHasHttps || m_proxyFailed || stop)
             continue;
         LOG(WARN, L"The package list cannot be fetched over https; trying http: " << baseURL);
         const std::wstring plainURL = std::wstring(baseURL).erase(PositionOfS, 1);
@@ -143,6 +143,7 @@ bool PackageListPreload::FetchFrom(const std::wstring& baseURL, const std::atomi
     const bool fetched = downloader.DownloadFileEx(baseURL + GetPackageListFileName(), GetListsTempFolder(), stop);
     if (IsSecure(baseURL) && (downloader.HasServerResponded() || downloader.IsCertificateRefused()))
         m_siteHasHttps = true;
+    m_proxyFailed = downloader.HasProxyFailed();
     if (!fetched) {
         uint32_t code = 0;
         std::wstring text;

@@ -48,7 +48,7 @@ public:
     // failed or `stop` was set. Throws HRX when the file cannot be read.
     //
     // A site that cannot be reached over https is tried over http, and on success the whole process uses http. That
-    // never happens once the site has responded over https or its certificate was refused.
+    // never happens once the site has responded over https or its certificate was refused, nor when the proxy failed.
     bool Load(const std::atomic<bool>& stop);
 
     const std::vector<PackageList>& GetLists() const { return m_lists; }   // in file order; may be empty
@@ -63,4 +63,5 @@ private:
     std::wstring m_errorMessage;
     bool m_isFetched = false;
     bool m_siteHasHttps = false;
+    bool m_proxyFailed = false; // in the last attempt
 };

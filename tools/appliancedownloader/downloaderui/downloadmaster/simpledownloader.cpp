@@ -172,8 +172,10 @@ void CSimpleDownloader::RecordFailure()
     } catch (const web::http::http_exception& error) {
         LOG(DBG, L"Transport error " << error.error_code().value() << L": " << error.what());
         m_certificateRefused = IsCertificateError(error);
+        m_proxyFailed = IsProxyError(error);
         const HRESULT code = HRESULT_FROM_WIN32(TransportErrorCode(error));
-        SetLastError(uint32_t(code), LookupErrorMessage(code));
+        const std::wstring reason = m_proxyFailed ? L" " + WideFromUtf8(error.what()) : L"";
+        SetLastError(uint32_t(code), LookupErrorMessage(code) + reason);
     } catch (const pplx::task_canceled&) {
         SetLastError(uint32_t(E_ABORT), LookupErrorMessage(E_ABORT));
     } catch (const HRX& error) {

@@ -45,6 +45,7 @@ public:
     // True when the server's certificate did not verify. Such a transfer must not be repeated without encryption.
     bool IsCertificateRefused() const;
     bool HasServerResponded() const { return m_serverResponded; } // with any status
+    bool HasProxyFailed() const { return m_proxyFailed; }         // or refused; the server was not reached
 
 private:
     enum class State { Idle, Running = 2, Completed, Cancelled, Failed };
@@ -64,4 +65,5 @@ private:
     std::wstring m_lastErrorText;
     bool m_certificateRefused = false;
     bool m_serverResponded = false;
+    bool m_proxyFailed = false;
 };

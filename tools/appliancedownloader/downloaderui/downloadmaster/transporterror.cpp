@@ -39,6 +39,11 @@ uint32_t TransportErrorCode(const web::http::http_exception& error)
     return ERROR_WINHTTP_CONNECTION_ERROR;
 }
 
+bool IsProxyError(const web::http::http_exception& error)
+{
+    return std::string_view(error.what()).find("proxy") != std::string_view::npos;
+}
+
 bool IsCertificateError(const web::http::http_exception& error)
 {
     const int value = error.error_code().value();

@@ -8,5 +8,8 @@
 // Returns E_ABORT or one of the ERROR_WINHTTP numbers.
 uint32_t TransportErrorCode(const web::http::http_exception& error);
 
+// The user's proxy failed or refused the connection, so nothing is known about the server.
+bool IsProxyError(const web::http::http_exception& error);
+
 // The server's certificate did not verify: untrusted, expired, or issued for another name.
 bool IsCertificateError(const web::http::http_exception& error);

@@ -3,7 +3,7 @@
 #include "platform/text.h"
 #include "platform/url.h"
 
-#include <cpprest/base_uri.h>
+#include <cpprest/uri_builder.h>
 
 #include <utility>
 
@@ -33,6 +33,14 @@ std::string EscapeAddress(const std::wstring& url)
             address += character;
     }
     return address;
+}
+
+web::uri WithoutBrackets(const web::uri& server)
+{
+    const std::string& host = server.host();
+    if (!host.starts_with('['))
+        return server;
+    return web::uri_builder(server).set_host(host.substr(1, host.size() - 2)).to_uri();
 }
 
 std::wstring EscapeFileName(const std::wstring& name)

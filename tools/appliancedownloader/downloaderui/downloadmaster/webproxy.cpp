@@ -5,10 +5,10 @@
 #include "platform/proxy.h"
 #include "platform/text.h"
 #include "platform/url.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <cpprest/http_client.h>
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -44,27 +44,26 @@ void SetCredentials(web::web_proxy& proxy, std::wstring_view address)
     proxy.set_credentials({Utf8FromWide(UnescapeUrlText(user)), Utf8FromWide(UnescapeUrlText(password))});
 }
 
-std::optional<web::web_proxy> ProxyFromText(const std::wstring& address)
+web::web_proxy ProxyFromText(const std::wstring& address)
 {
-    const std::wstring_view server = WithoutUser(address);
+    const std::wstring server(WithoutUser(address));
     LOG(DBG, L"Proxy:" << server);
+    web::uri uri;
     try {
-        const web::uri uri("http://" + Utf8FromWide(server));
-        if (!uri.host().empty()) {
-            web::web_proxy proxy(uri);
-            SetCredentials(proxy, address);
-            return proxy;
-        }
+        uri = web::uri("http://" + Utf8FromWide(server));
     } catch (const web::uri_exception&) {
     }
-    LOG(WARN, L"The proxy setting names no usable proxy; connecting directly");
-    return std::nullopt;
+    if (uri.host().empty()) // connecting directly would go round the proxy that the user wants
+        HRX hr = SetErrorInfoFromHResultWithText(E_INVALIDARG, (L": \"" + server + L"\" is no proxy").c_str());
+    web::web_proxy proxy(WithoutBrackets(uri));
+    SetCredentials(proxy, address);
+    return proxy;
 }
 
 web::web_proxy ChooseProxy(const ProxyConfiguration& settings, const std::wstring& scheme)
 {
     if (const std::wstring entry = ChooseEntry(settings.proxy, scheme); !entry.empty())
-        return ProxyFromText(entry).value_or(web::web_proxy(web::web_proxy::disabled));
+        return ProxyFromText(entry);
     if (settings.autoDetect) {
         LOG(DBG, L"Proxy: use_auto_discover");
         return web::web_proxy::use_auto_discovery;
