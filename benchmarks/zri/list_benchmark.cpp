@@ -61,6 +61,15 @@ public:
         View().SetNodeValue(m_data);
         m_scene.RunPending();
     }
+    void FillRowByRow()
+    {
+        View().SetNodeValue(make_node(L"data"));
+        for (const HVNodePtr& row : m_data.GetChildren()) {
+            View().DataProvider().AddNode(row.Clone());
+            View().StartFill(CZriListCtrl::AllRows);
+        }
+        m_scene.RunPending();
+    }
     void ScrollTo(int row)
     {
         View().ListControl().SetScrollPos(SB_VERT, View().ListControl().RowRect(row).top, true);
@@ -110,6 +119,13 @@ public:
         for (const QStringList& cells : m_rows)
             items.append(new QTreeWidgetItem(cells));
         m_tree->addTopLevelItems(items);
+        Paint();
+    }
+    void FillRowByRow()
+    {
+        m_tree->clear();
+        for (const QStringList& cells : m_rows)
+            m_tree->addTopLevelItem(new QTreeWidgetItem(cells));
         Paint();
     }
     void ScrollTo(int row)
@@ -166,6 +182,13 @@ void Fill(benchmark::State& state)
     Measure<List>(state, [](List& list, int) { list.Fill(); });
 }
 
+// A group is added with all of its rows.
+template <class List>
+void FillRowByRow(benchmark::State& state)
+{
+    Measure<List>(state, [](List& list, int) { list.FillRowByRow(); });
+}
+
 template <class List>
 void ScrollStep(benchmark::State& state)
 {
@@ -202,6 +225,7 @@ void Lengths(benchmark::internal::Benchmark* benchmark)
 
 BENCHMARK_LISTS(FirstScreen);
 BENCHMARK_LISTS(Fill);
+BENCHMARK_LISTS(FillRowByRow);
 BENCHMARK_LISTS(ScrollStep);
 BENCHMARK_LISTS(ScrollJump);
 BENCHMARK_LISTS(SelectionChange);

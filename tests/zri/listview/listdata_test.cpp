@@ -138,7 +138,7 @@ TEST_F(ListData, FlatRowsAreSortedChangedAndFound)
 
     EXPECT_TRUE(provider.AddNode(make_node(L"d")));
     EXPECT_TRUE(provider.RemoveNode(make_node(L"b")));
-    EXPECT_EQ(RowNames(provider), L"acd");
+    EXPECT_EQ(RowNames(provider), L"cad") << "the order stays";
 }
 
 TEST_F(ListData, GroupedRowsStayUnderTheirParents)
@@ -158,9 +158,12 @@ TEST_F(ListData, GroupedRowsStayUnderTheirParents)
     provider.Sort(0, false);
     EXPECT_EQ(RowNames(provider), L"BpABp");
     provider.RemoveNode(provider.GetDataNodeByRowIndex(3));
-    EXPECT_EQ(RowNames(provider), L"ApBp") << "the namesake at the top stays";
+    EXPECT_EQ(RowNames(provider), L"BpAp") << "the namesake at the top stays";
     provider.UpdateNode(ParseShortNode("<B><q/><r/></B>"));
-    EXPECT_EQ(RowNames(provider), L"ApBqr");
+    EXPECT_EQ(RowNames(provider), L"BqrAp");
+    provider.AddNode(ParseShortNode("<C><s><t/></s></C>"));
+    EXPECT_EQ(RowNames(provider), L"BqrApCst");
+    EXPECT_EQ(provider.GetDataNodeBySortRowIndexWithLevel(7, 0).GetName(), L"C");
     provider.SetDataNode(nullptr);
     EXPECT_EQ(provider.GetRowCount(), 0);
 }

@@ -32,22 +32,13 @@ LVCellData CGroupListViewDataProvider::GetGroupRowData(const HVNodePtr& node) co
     return {.text = GetCellText(node, m_groupCaption), .image = GetCellImage(node, m_groupCaption)};
 }
 
-std::vector<HVNodePtr> CGroupListViewDataProvider::CollectNodes()
+void CGroupListViewDataProvider::AppendSubtree(const HVNodePtr& node, Place place)
 {
-    std::vector<HVNodePtr> nodes;
-    m_places.clear();
-    CollectBelow(m_dataNode, {.parent = -1, .level = 0}, nodes);
-    return nodes;
-}
-
-void CGroupListViewDataProvider::CollectBelow(const HVNodePtr& parent, Place place, std::vector<HVNodePtr>& nodes)
-{
-    for (const HVNodePtr& child : parent.GetChildren()) {
-        const Place below{.parent = int32_t(nodes.size()), .level = place.level + 1};
-        nodes.push_back(child);
-        m_places.push_back(place);
-        CollectBelow(child, below, nodes);
-    }
+    const Place below{.parent = int32_t(m_nodes.size()), .level = place.level + 1};
+    m_places.resize(m_nodes.size()); // the nodes may have been read anew
+    m_places.push_back(place);
+    m_nodes.push_back(node);
+    node.ForEachChild([&](const HVNodePtr& child) { AppendSubtree(child, below); });
 }
 
 HVNodePtr CGroupListViewDataProvider::FindStoredNode(const std::wstring& name) const

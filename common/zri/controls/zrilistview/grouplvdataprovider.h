@@ -28,13 +28,13 @@ private:
         int32_t level;
     };
 
-    std::vector<HVNodePtr> CollectNodes() override;
+    void AppendRows(const HVNodePtr& node) override { AppendSubtree(node, {.parent = -1, .level = 0}); }
     HVNodePtr FindStoredNode(const std::wstring& name) const override;
     void RemoveStoredNode(const HVNodePtr& node) override;
     std::wstring GetSortText(const HVNodePtr& node, int32_t column) const override;
     Order ArrangeRows(Order sorted) const override;
 
-    void CollectBelow(const HVNodePtr& parent, Place place, std::vector<HVNodePtr>& nodes);
+    void AppendSubtree(const HVNodePtr& node, Place place);
 
     LVCaptionData m_groupCaption; // names the attribute that group rows show
     std::vector<Place> m_places;  // by data index

@@ -113,14 +113,37 @@ void CListViewDataProvider::SetDataNode(const HVNodePtr& node)
 {
     const Lock lock(m_lock);
     m_dataNode = node;
-    RebuildRows();
-}
-
-void CListViewDataProvider::RebuildRows()
-{
-    m_nodes = m_dataNode ? CollectNodes() : std::vector<HVNodePtr>();
+    ReadNodes();
     m_rowOrder.resize(m_nodes.size());
     std::iota(m_rowOrder.begin(), m_rowOrder.end(), 0);
+}
+
+void CListViewDataProvider::ReadNodes()
+{
+    m_nodes.clear();
+    if (m_dataNode)
+        std::ranges::for_each(m_dataNode.GetChildren(), [this](const HVNodePtr& child) { AppendRows(child); });
+}
+
+// Follows a change of the data in one place, so all nodes before and after that place are as they were.
+void CListViewDataProvider::UpdateRows()
+{
+    const std::vector<HVNodePtr> before = m_nodes;
+    ReadNodes();
+    const auto first = int32_t(std::ranges::mismatch(before, m_nodes).in1 - before.begin());
+    const auto growth = int32_t(std::ssize(m_nodes) - std::ssize(before));
+    auto end = int32_t(before.size()); // of what has changed
+    while (end > first && end + growth > first && before[size_t(end - 1)] == m_nodes[size_t(end - 1 + growth)])
+        --end;
+
+    Order order;
+    for (const int32_t dataIndex : m_rowOrder) {
+        if (dataIndex < first || dataIndex >= end)
+            order.push_back(dataIndex < first ? dataIndex : dataIndex + growth);
+    }
+    for (int32_t added = first; added < end + growth; ++added)
+        order.push_back(added);
+    m_rowOrder = ArrangeRows(std::move(order));
 }
 
 int32_t CListViewDataProvider::GetRowCount() const
@@ -175,7 +198,9 @@ bool CListViewDataProvider::AddNode(const HVNodePtr& node)
     if (!m_dataNode || !node)
         return false;
     m_dataNode.AddChild(node);
-    RebuildRows();
+    AppendRows(node);
+    while (m_rowOrder.size() < m_nodes.size())
+        m_rowOrder.push_back(int32_t(m_rowOrder.size()));
     return true;
 }
 
@@ -184,7 +209,7 @@ bool CListViewDataProvider::RemoveNode(const HVNodePtr& node)
     const Lock lock(m_lock);
     if (m_dataNode && node) {
         RemoveStoredNode(node);
-        RebuildRows();
+        UpdateRows();
     }
     return bool(m_dataNode);
 }
@@ -203,8 +228,7 @@ bool CListViewDataProvider::UpdateNode(const HVNodePtr& node)
         return false;
     if (stored != node)
         take_over_content(node, stored);
-    if (CollectNodes() != m_nodes) // the children may be rows too
-        RebuildRows();
+    UpdateRows(); // the children may be rows too
     return true;
 }
 

@@ -45,7 +45,8 @@ public:
     virtual bool Sort(int32_t column, bool descending) = 0;
     virtual HVNodePtr GetDataNodeByRowIndex(int32_t row) const = 0;
 
-    // These two return whether there is a data node, and put the rows back into the order of the data.
+    // None of these three sorts: the rows that remain keep their order, and a new row comes last among its siblings.
+    // The first two return whether there is a data node.
     virtual bool AddNode(const HVNodePtr& node) = 0;
     virtual bool RemoveNode(const HVNodePtr& node) = 0;
     // The stored node of the same name takes over the attributes and the children. Returns false without one.
@@ -88,7 +89,7 @@ protected:
     using Order = std::vector<int32_t>; // data indices
 
     // These run under the lock, and only with a data node.
-    virtual std::vector<HVNodePtr> CollectNodes() { return m_dataNode.GetChildren(); } // by data index
+    virtual void AppendRows(const HVNodePtr& node) { m_nodes.push_back(node); } // for a child of the data node
     virtual HVNodePtr FindStoredNode(const std::wstring& name) const { return m_dataNode.GetChild(name); }
     virtual void RemoveStoredNode(const HVNodePtr& node);
     virtual std::wstring GetSortText(const HVNodePtr& node, int32_t column) const;
@@ -104,7 +105,8 @@ protected:
     Order m_rowOrder;
 
 private:
-    void RebuildRows();
+    void ReadNodes();
+    void UpdateRows();
     void CutDefaultCaptions();
 
     int32_t m_columnCount = 0;
