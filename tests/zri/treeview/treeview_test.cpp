@@ -243,6 +243,21 @@ TEST_F(TreeView, EditsInPlace)
     Tree().BeginCellEdit(0, L"the window closes during this edit");
 }
 
+TEST_F(TreeView, EscapeClosesTheMenuOfTheEditorAndNotTheEdit)
+{
+    OpenEditable();
+    const POINT name = At(0);
+    Click(name);
+    Press("F2");
+    Type(L"new");
+    Click(name, Button::Right);
+    EXPECT_TRUE(View().is_popup_visible());
+    Press("Esc");
+    EXPECT_FALSE(View().is_popup_visible());
+    Press("Return");
+    EXPECT_EQ(Rows(), "[new] b c");
+}
+
 TEST_F(TreeView, HasItemsOnlyForTheRowsInView)
 {
     OpenEditable();

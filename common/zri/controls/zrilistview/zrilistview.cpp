@@ -54,7 +54,7 @@ CellShares shares_without(const ListViewColumnSet& columns, int32_t hidden)
 
 CZriListViewBase::CZriListViewBase(std::unique_ptr<CListViewDataProvider> dataProvider,
                                    std::unique_ptr<CLVTemplateProvider> templates)
-    : ZriControlWindow({L"ZRIListView", ChildStyle})
+    : RowViewWindow({L"ZRIListView", ChildStyle})
     , CZriListViewCore(*templates, *dataProvider)
     , m_templateProvider(std::move(templates))
     , m_dataProvider(std::move(dataProvider))
@@ -73,7 +73,7 @@ CZriListViewBase::~CZriListViewBase()
 bool CZriListViewBase::on_init()
 {
     const ControlPtr self = safe_shared_from_this();
-    ZriControlWindow::on_init();
+    RowViewWindow::on_init();
     if (!is_window())
         return false;
     try {
@@ -270,8 +270,7 @@ BOOL CZriListViewBase::ProcessWindowMessage(HWND window, UINT message, WPARAM wP
         CZriListViewCore::SetRect(get_client_rect());
         SetMsgHandled(FALSE);
     });
-    handlers.Chain(
-        [&] { return ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map); });
+    handlers.Chain([&] { return RowViewWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map); });
     handlers.On(WM_SETFOCUS, [&] { FocusList(); });
     return handlers.Handled();
 }
@@ -288,33 +287,9 @@ bool CZriListViewBase::update_window()
     return is_window();
 }
 
-// A popup that was opened from a row belongs to the row list.
-
-bool CZriListViewBase::is_popup_visible() const
+ZriControlBase& CZriListViewBase::RowsWindow() const
 {
-    return ListControl().is_popup_visible() || ZriControlWindow::is_popup_visible();
-}
-
-ItemPtr CZriListViewBase::get_popup_item() const
-{
-    const ItemPtr popup = ListControl().get_popup_item();
-    return popup ? popup : ZriControlWindow::get_popup_item();
-}
-
-void CZriListViewBase::update_popup_position()
-{
-    if (ListControl().get_popup_item())
-        ListControl().update_popup_position();
-    else
-        ZriControlWindow::update_popup_position();
-}
-
-void CZriListViewBase::hide_popup(bool cancel)
-{
-    if (ListControl().get_popup_item())
-        ListControl().hide_popup(cancel);
-    else
-        ZriControlWindow::hide_popup(cancel);
+    return ListControl();
 }
 
 // --- Group rows

@@ -19,11 +19,11 @@
 
 #include "common/zri/controls/zrilistview/grouplvdataprovider.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
-#include "common/zri/zri_window_control.h"
+#include "common/zri/controls/zrilistview/rowviewwindow.h"
 
 namespace ZRILibrary {
 
-class CZriListViewBase : public ZriControlWindow, public CZriListViewCore {
+class CZriListViewBase : public RowViewWindow, public CZriListViewCore {
 public:
     ~CZriListViewBase() override;
 
@@ -45,10 +45,6 @@ public:
     void create_scrollbars() override {} // the rows have their own
     bool invalidate(bool erase = true) override;
     bool update_window() override;
-    bool is_popup_visible() const override;
-    ItemPtr get_popup_item() const override;
-    void update_popup_position() override;
-    void hide_popup(bool cancel) override;
     BOOL PreTranslateMessage(MSG* message) override { return CZriListViewCore::PreTranslateMessage(message); }
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                               DWORD map = 0) override;
@@ -65,6 +61,7 @@ protected:
                               std::unique_ptr<CLVTemplateProvider> templates = std::make_unique<CLVTemplateProvider>());
 
 private:
+    ZriControlBase& RowsWindow() const override;
     void Build(const HVNodePtr& props);
     void BuildColumns(const ListViewLayout& layout, const CellShares& shares);
     void RaiseWithSelectedRow(const wchar_t* signal);

@@ -49,14 +49,14 @@ bool ZRITreeView::on_init()
     }
     SetFlags(styles, 0);
     Refill();
-    return ZriControlWindow::on_init();
+    return RowViewWindow::on_init();
 }
 
 bool ZRITreeView::on_free()
 {
     SetProviders(nullptr, nullptr);
     DestroyWindows();
-    return ZriControlWindow::on_free();
+    return RowViewWindow::on_free();
 }
 
 void ZRITreeView::SetNodeValue(const HVNodePtr& value)
@@ -87,7 +87,7 @@ BOOL ZRITreeView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam,
         MSG key{window, message, wParam, lParam, 0, {}};
         return LRESULT(bool(PreTranslateMessage(&key)));
     });
-    if (handlers.Handled() || ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map))
+    if (handlers.Handled() || RowViewWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map))
         return TRUE;
     if (message == WM_SETFOCUS)
         FocusTree();

@@ -20,15 +20,16 @@
 // Signals, those of the list view: "list_item_selection_changed"(row), "list_item_dbl_click"(row),
 //   "list_item_delete"(row) for the Delete key, "list_show_context_menu"(item, row) for a right click or a "btn_menu".
 
+#include "common/zri/controls/zrilistview/rowviewwindow.h"
 #include "common/zri/controls/zritreeview/zritreeviewctrl.h"
 
 namespace ZRILibrary {
 
 bool tree_view_style_names(std::wstring_view text, uint32_t& flags);
 
-class ZRITreeView : public ZriControlWindow, public CZriTreeViewCtrl {
+class ZRITreeView : public RowViewWindow, public CZriTreeViewCtrl {
 public:
-    ZRITreeView() : ZriControlWindow({L"ZRITreeView", ChildStyle}) {}
+    ZRITreeView() : RowViewWindow({L"ZRITreeView", ChildStyle}) {}
 
     ControlPtr clone() override { return clone_as<ZRITreeView>(); }
     bool on_init() override;
@@ -56,6 +57,8 @@ public:
     void OnKey(int32_t virtualKey) override;
 
 private:
+    ZriControlBase& RowsWindow() const override { return *TreeCtrl(); }
+
     TreeViewTemplateProvider m_templates;
     TreeViewDataProvider m_data;
     SelectionSignal m_selectionSignal;
