@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <iostream>
 #include <stdexcept>
 
 namespace {
@@ -17,45 +18,69 @@ void Require(bool fulfilled, const QString& what)
 void Stop(QProcess& process)
 {
     process.terminate();
-    if (!process.waitForFinished(Patience))
+    if (!process.waitForFinished(Patience)) {
         process.kill();
+        process.waitForFinished();
+    }
+}
+
+// Returns how a process ended and all that it wrote.
+std::string Report(QProcess& process)
+{
+    if (process.program().isEmpty())
+        return {};
+    return "\n" + process.program().toStdString() + ": " + process.errorString().toStdString() + ", exit code " +
+           std::to_string(process.exitCode()) + "\n" + process.readAllStandardOutput().toStdString() +
+           process.readAllStandardError().toStdString();
 }
 
 } // namespace
 
 VirtualScreen::VirtualScreen(Company company) : m_environment(QProcessEnvironment::systemEnvironment())
 {
-    // The server picks a free display and writes its number once it is ready. With "-r" a key does not repeat when
-    // a busy machine releases it late.
-    QStringList arguments = {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-r"};
-    if (company == Company::None)
-        arguments.append("-terminate");
-    m_server.start("Xvfb", arguments);
-    Require(m_server.waitForReadyRead(Patience), "Xvfb does not start: " + m_server.errorString());
-    m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
     // The settings of the developer's own screen do not apply here.
     for (const char* const choice : {"QT_QPA_PLATFORM", "QT_SCALE_FACTOR", "QT_SCREEN_SCALE_FACTORS", "QT_FONT_DPI"})
         m_environment.remove(choice);
-    if (company == Company::None)
-        return;
-    m_windowManager = Start("openbox");
-    // It is there when it has taken its place.
-    for (int attempt = 0; attempt < Patience / 50; ++attempt) {
-        QProcess ask;
-        ask.setProcessEnvironment(m_environment);
-        ask.start("xdotool", {"get_desktop"});
-        Require(ask.waitForFinished(Patience), "xdotool does not run: " + ask.errorString());
-        if (ask.exitCode() == 0)
-            return;
-        m_windowManager->waitForFinished(50);
+    constexpr int Attempts = 3; // a busy machine may fail to start them, which is no fault of the program under test
+    for (int attempt = 1; !TurnOn(company); ++attempt) {
+        TurnOff();
+        const std::string report = "The virtual screen does not come up" + Report(m_server) + Report(m_windowManager);
+        if (attempt == Attempts)
+            throw std::runtime_error(report);
+        std::cerr << report << std::endl;
     }
-    Require(false, "openbox does not get ready");
 }
 
 VirtualScreen::~VirtualScreen()
 {
-    if (m_windowManager)
-        Stop(*m_windowManager);
+    TurnOff();
+}
+
+bool VirtualScreen::TurnOn(Company company)
+{
+    // The server picks a free display and writes its number once it is ready. With "-r" a key does not repeat when
+    // a busy machine releases it late. A server that resets after its last client also drops one that is just
+    // connecting.
+    m_server.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-r",
+                            company == Company::None ? "-terminate" : "-noreset"});
+    if (!m_server.waitForReadyRead(Patience))
+        return false;
+    m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
+    if (company == Company::None)
+        return true;
+
+    // The window manager runs the command once it has taken its place.
+    m_windowManager.setProcessEnvironment(m_environment);
+    m_windowManager.start("openbox", {"--startup", "echo manages windows"});
+    while (!m_windowManager.peek(m_windowManager.bytesAvailable()).contains("manages windows"))
+        if (!m_windowManager.waitForReadyRead(Patience))
+            return false;
+    return true;
+}
+
+void VirtualScreen::TurnOff()
+{
+    Stop(m_windowManager);
     Stop(m_server);
 }
 

@@ -12,7 +12,7 @@ class VirtualScreen {
 public:
     enum class Company { WindowManager, None }; // without a window manager, the server ends with its last client
 
-    // Throws std::runtime_error when one of the programs is missing.
+    // Throws std::runtime_error, with what the server and the window manager wrote, when they do not start.
     explicit VirtualScreen(Company company = Company::WindowManager);
     ~VirtualScreen();
 
@@ -23,7 +23,10 @@ public:
     QImage See(QRect area) const;
 
 private:
+    bool TurnOn(Company company);
+    void TurnOff();
+
     QProcessEnvironment m_environment;
     QProcess m_server;
-    std::unique_ptr<QProcess> m_windowManager;
+    QProcess m_windowManager;
 };
