@@ -24,6 +24,9 @@ RECT AbsoluteLayout::arrange(LayoutItems items, const LayoutArea& container) con
         item.rect = shifted_rect(item.rect, area.left, area.top);
         extent = union_layout_rect(extent, item.rect);
     }
+    // Scrolling starts at the container's corner, so the room before the first item counts too.
+    extent.left = std::min(extent.left, area.left);
+    extent.top = std::min(extent.top, area.top);
     return resized_rect(extent, {rect_width(extent) ? rect_width(extent) : rect_width(area),
                                  rect_height(extent) ? rect_height(extent) : rect_height(area)});
 }

@@ -73,6 +73,15 @@ TEST_P(Scrolling, ShowsOnlyTheBarsThatAreNeeded)
     EXPECT_TRUE(LoggedErrors().empty());
 }
 
+TEST_P(Scrolling, ReachesItemsThatLieFarFromTheCorner)
+{
+    Load(std::string(R"(<layout><view rect="0,0,200,228" control.type=")") + GetParam() + R"(">
+            <control.props scrollbars="1" window_style_flags="WS_CHILD,WS_VISIBLE"/>
+            <far rect="190,300,20,20"/></view></layout>)");
+    EXPECT_EQ(View().GetTotalSize().cx, 210);
+    EXPECT_EQ(View().GetTotalSize().cy, 320);
+}
+
 TEST_P(Scrolling, StepsByArrowsTrackAndWheel)
 {
     LoadView(100, 1000);

@@ -245,6 +245,24 @@ TEST_F(TileBoard, ScrollsWhileADragIsOutside)
     EXPECT_EQ(Corners(), (std::vector<Cell>{{(scrolled + 45) / 30 * 30, 30}}));
 }
 
+TEST_F(TileBoard, ScrollsToATileThatWasDroppedFarAway)
+{
+    LoadBoard();
+    Item(L"new")->set_layout_width(61);
+    Carry({320, 10}, {200, 100});
+    MoveTo({390, 100});
+    ASSERT_TRUE(RunUntil([&] { return It().get_scroll_offset().x == 90; }));
+    MoveTo({220, 60});
+    MouseUp({220, 60});
+    It().SetScrollPos(SB_HORZ, 0, true);
+    ASSERT_EQ(Corners(), (std::vector<Cell>{{300, 60}}));
+
+    It().SetScrollPos(SB_HORZ, 90, true);
+    EXPECT_TRUE(RunUntil([&] { return See().Count(RGB(255, 0, 0), {210, 60, 271, 90}) == 61 * 30; }));
+    Drop({211, 61}, {1, 1});
+    EXPECT_EQ(Corners(), (std::vector<Cell>{{90, 0}}));
+}
+
 TEST_F(TileBoard, ArrangesTilesByItsConfiguration)
 {
     LoadBoard("cell_size='50,20' cell_width='100'", "<b rect='0,0,1,1'/><c rect='0,0,1,1' pos='2,1'/>");
