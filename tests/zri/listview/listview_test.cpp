@@ -21,7 +21,8 @@ protected:
         Hold(false, false);
     }
 
-    // Column 2 has buttons; the texts of the current row are red. Each row hosts a window, and cannot expand.
+    // Column 2 has buttons and an edit; the texts of the current row are red. Each row hosts a window, and cannot
+    // expand.
     void LoadWithButtons(int rowCount)
     {
         m_templates.emplace(ExpandShortLayout(R"(<templates>
@@ -34,10 +35,11 @@ protected:
                 <celltext class="text" rect="0,0,50,25" color="#000000" resizedata="SizeX"/>
                 <onclick><celltext color="#FF0000"/></onclick>
             </setTemplate_Row1CellItem>
-            <setTemplate_RowCellItem2 rect="0,0,80,25">
+            <setTemplate_RowCellItem2 rect="0,0,160,25">
                 <cmdDelete class="shape" rect="0,0,20,20" active="1"/><cmdEdit class="shape" rect="20,0,20,20" active="1"/>
                 <btn_menu class="shape" rect="40,0,20,20" active="1"/>
                 <check class="shape" rect="60,0,20,20" color="#000000" onclick.color="#00FF00"/>
+                <entry control.type="edit" rect="80,0,60,20" active="1"/>
             </setTemplate_RowCellItem2></templates>)"));
         LoadList("xml='file://" + Utf8FromWide(m_templates->Path()) + "'", Rows(rowCount));
     }
@@ -346,6 +348,73 @@ TEST_F(ListView, TheLookOfTheCurrentRowMovesAndAClickedButtonKeepsItsState)
     Press("End");
     Press("Home");
     EXPECT_TRUE(ShownRow(1)->find_child(L"check")->is_checked());
+}
+
+TEST_F(ListView, WhatTheUserEntersInARowStaysWithItsData)
+{
+    LoadWithButtons(100);
+    const auto entry = [&](int row) { return ShownRow(row)->find_child(L"entry")->get_window_text(); };
+    Click(InRow(2, L"entry"));
+    Type(L"typed");
+    TurnWheel({100, 100}, 20);
+    Type(L"!");
+    EXPECT_LE(List().get_items()->size(), 13U) << "the other rows lose their items";
+    TurnWheel({100, 100}, -20);
+    EXPECT_EQ(entry(2), L"typed!");
+
+    View().Refresh();
+    Type(L"?");
+    EXPECT_EQ(entry(2), L"typed!?");
+    Click(InRow(1, L"check"));
+    View().SortBy(0, true);
+    EXPECT_EQ(entry(2), L"");
+    View().DeleteItem(0);
+    TurnWheel({100, 100}, 40);
+    EXPECT_EQ(entry(96) + Text(96), L"typed!?1002");
+    EXPECT_TRUE(ShownRow(97)->find_child(L"check")->is_checked());
+
+    const HVNodePtr reloaded = View().GetNodeValue().Clone();
+    View().SetNodeValue(reloaded);
+    TurnWheel({100, 100}, 40);
+    EXPECT_EQ(entry(96), L"typed!?");
+    View().SetNodeValue(ParseShortNode("<data><other/></data>"));
+    EXPECT_EQ(entry(0), L"");
+    EXPECT_EQ(List().get_items()->size(), 1U);
+}
+
+TEST_F(ListView, ARefreshDuringAClickDoesNotLoseIt)
+{
+    LoadWithButtons(5);
+    SignalSpy<int32_t> edits(&View(), L"list_item_edit");
+    MouseDown(InRow(3, L"cmdEdit"));
+    View().Refresh();
+    MouseUp(InRow(3, L"cmdEdit"));
+    EXPECT_EQ(edits.values, Indices{3});
+}
+
+TEST_F(ListView, DeleteRemovesTheRowThatIsShown)
+{
+    const auto load = [&] {
+        LoadList("sort.column='0'", Headers + std::string(R"(<data_root>
+                     <z showinrow="1" name="z"><z1 name="z1"/></z><a showinrow="1" name="a"><a1 name="a1"/></a>
+                 </data_root>)"),
+                 "grouplistview");
+    };
+    const std::string changes[] = {R"(<z showinrow="1" name="z"><z1 name="new"/></z>)",
+                                   R"(<a showinrow="1" name="a"><a1 name="a1"/><a2 name="a2"/></a>)"};
+    for (const std::string& change : changes) {
+        load();
+        EXPECT_TRUE(View().DataProvider().UpdateNode(ParseShortNode(change)));
+        Click(OnRow(0));
+        Press("Delete");
+        EXPECT_EQ(Text(0), L"z") << change;
+
+        load();
+        EXPECT_TRUE(View().DataProvider().UpdateNode(ParseShortNode(change)));
+        Click(OnRow(2));
+        Press("Delete");
+        EXPECT_EQ(ItemCount() + Text(0), change[1] == 'z' ? L"2a" : L"3a");
+    }
 }
 
 TEST_F(ListView, WindowsInRowsFollowTheirRows)

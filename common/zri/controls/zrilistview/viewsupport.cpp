@@ -70,6 +70,28 @@ void scroll_by_rows(ZriControlBase& control, LONG pitch)
     }
 }
 
+std::wstring row_input(const ZRItem& row)
+{
+    std::wstring input;
+    for_each_child(row, [&](const ItemPtr& item) {
+        input +=
+            item->get_window_text() + wchar_t(L'0' + (item->state & (ZRItemState::pressed | ZRItemState::disable)));
+        if (const ControlPtr control = item->window_control)
+            input += control->GetStringValue() + std::to_wstring(control->GetIntValue());
+        input += row_input(*item);
+    });
+    return input;
+}
+
+bool is_row_in_use(const ZRItem& row, const std::wstring& inputAsFilled)
+{
+    const HWND focused = GetFocus();
+    const auto hasFocus = [focused](const ItemPtr& item) {
+        return item->hwnd && (item->hwnd == focused || IsChild(item->hwnd, focused));
+    };
+    return (row.children && row.children->find_if(hasFocus)) || row_input(row) != inputAsFilled;
+}
+
 void exchange_look(const ItemPtr& item, const ItemPtr& look)
 {
     item->pressed_item = look;

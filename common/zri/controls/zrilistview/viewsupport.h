@@ -5,6 +5,7 @@
 #include "platform/windowtypes.h"
 
 #include <functional>
+#include <string>
 
 namespace ZRILibrary {
 
@@ -38,6 +39,10 @@ void invalidate_row(const ZriControlBase& control, const RECT& row); // `row` is
 void follow_pointer(ZriControlBase& control);
 // Makes the wheel and the arrows of both bars move by the distance between two rows.
 void scroll_by_rows(ZriControlBase& control, LONG pitch);
+// What can have changed in the items of a row since they were filled: texts, checks and the values of hosted controls.
+std::wstring row_input(const ZRItem& row);
+// Whether a row must keep its items out of view: they have the keyboard focus, or are not as they were filled.
+bool is_row_in_use(const ZRItem& row, const std::wstring& inputAsFilled);
 // Exchanges the item's look with `look`, which may be empty. A second call undoes the first.
 void exchange_look(const ItemPtr& item, const ItemPtr& look);
 

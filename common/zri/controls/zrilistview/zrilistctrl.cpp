@@ -4,6 +4,7 @@
 #include "common/zri/controls/zrilistview/lvcore.h"
 #include "common/zri/zri_utils.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 namespace ZRILibrary {
@@ -26,6 +27,11 @@ ItemPtr find_cell(const ZRItem& line, int32_t column)
     return column < 0 || !line.children
                ? nullptr
                : line.children->find_first([&](const ItemPtr& child) { return column_of_cell(*child) == column; });
+}
+
+std::wstring row_name(int32_t row)
+{
+    return L"row" + std::to_wstring(row);
 }
 
 void press_all(const ZRItem& line, std::wstring_view name, bool on)
@@ -78,7 +84,10 @@ bool CZriListCtrl::Fill(const IZriDataProvider& data, int32_t count)
     const int32_t added = count == AllRows ? missing : std::min(count, missing);
     if (missing < 0) {
         LOG(DBG3, L"    Deleting items");
+        RemoveCurrentLooks();
+        FollowNodes();
         RemoveRowsFrom(m_rowCount + missing);
+        ApplyCurrentLooks();
     } else if (added > 0) {
         if (!m_rowPrototype)
             ThrowHR(E_INVALIDARG);
@@ -100,7 +109,7 @@ void CZriListCtrl::RemoveRowsFrom(int32_t row)
         m_expandedRow = -1;
     m_selection.DropRowsFrom(row);
     m_rowCount = row;
-    DropRowItems([&](int32_t index, const Row&) { return index >= row; });
+    MoveRowItems([&](int32_t index, const Row&) { return index < row ? index : NoRow; });
 }
 
 void CZriListCtrl::Clear()
@@ -118,12 +127,23 @@ bool CZriListCtrl::on_free()
 void CZriListCtrl::ResetData()
 {
     const TraceScope trace(DBG3, L"CZriListCtrl::ResetData");
-    const int32_t current = m_currentRow;
-    SetCurrentRow(-1);
     m_selection = {};
-    DropRowItems([](int32_t, const Row&) { return true; });
-    UpdateRowItems();
-    SetCurrentRow(current);
+    RemoveCurrentLooks(); // they hold the texts of the current row
+    FollowNodes();
+    for (const auto& [index, row] : std::map(m_rows)) { // filling runs slots
+        const bool isAsFilled = row_input(*row.line) == row.inputAsFilled;
+        FillRow(index, row.line);
+        if (isAsFilled)
+            NoteFilled(index);
+    }
+    // A key must not click a button that has moved away from the current row.
+    const ItemPtr focused = get_focus_item();
+    if (focused && !focused->has_window() && RowOfItem(focused) != m_currentRow)
+        change_kbd_focus(nullptr);
+    layout_items();
+    ApplyCurrentLooks();
+    if (m_currentRow >= 0)
+        m_owner.OnSelectionChanged();
     invalidate();
 }
 
@@ -169,7 +189,7 @@ RECT CZriListCtrl::calc_layout(const RECT& rect, const RECT& /*sizeHint*/)
 RECT CZriListCtrl::layout_items()
 {
     for (const auto& [index, row] : std::map(m_rows)) // a hosted control that is moved may run slots
-        PlaceRowItem(index, *row.item);
+        PlaceRowItem(index, *row.Item());
     get_items()->set_rect({0, 0, ContentWidth(), ContentHeight()});
     UpdateRowItems();
     return get_items()->get_rect();
@@ -212,24 +232,60 @@ void CZriListCtrl::UpdateRowItems()
 {
     const int32_t first = RowAt(get_scroll_offset().y);
     const int32_t last = RowAt(get_scroll_offset().y + m_viewSize.cy);
-    DropRowItems([&](int32_t index, const Row& row) {
-        return (index < first || index > last) && !row.keep && index != m_currentRow && index != m_expandedRow;
+    MoveRowItems([&](int32_t index, const Row& row) {
+        const bool isWanted = (index >= first && index <= last) || index == m_currentRow || index == m_expandedRow ||
+                              is_row_in_use(*row.line, row.inputAsFilled);
+        return isWanted ? index : NoRow;
     });
     for (int32_t row = first; row <= last && row < m_rowCount; ++row)
         MakeRowItem(row);
 }
 
-// The items die last, because freeing a hosted control runs slots.
-void CZriListCtrl::DropRowItems(const std::function<bool(int32_t, const Row&)>& isUnwanted)
+// Gives each item the row that `newRow` returns, or removes it for NoRow. The removed items die last, because freeing a
+// hosted control runs slots.
+void CZriListCtrl::MoveRowItems(const std::function<int32_t(int32_t, const Row&)>& newRow)
 {
-    ZRItemList& items = *get_items_ptr();
-    std::vector<ItemPtr> dropped;
-    std::erase_if(m_rows, [&](const auto& entry) {
-        if (!isUnwanted(entry.first, entry.second))
-            return false;
-        dropped.push_back(items.remove_index(size_t(items.index_of(entry.second.item))));
-        return true;
+    std::map<int32_t, Row> rows;
+    std::vector<ItemPtr> removed;
+    for (const auto& [index, row] : m_rows) {
+        const int32_t place = newRow(index, row);
+        if (place == NoRow || !rows.emplace(place, row).second)
+            removed.push_back(row.Item());
+    }
+    m_rows.swap(rows);
+    for (const ItemPtr& item : removed)
+        get_items()->remove_index(size_t(get_items()->index_of(item)));
+}
+
+// Moves the items to where their nodes are now. The item of a node that is gone is left to a new node of the same name
+// in the same row, as when the data was loaded again.
+void CZriListCtrl::FollowNodes()
+{
+    const auto nodeOf = [this](int32_t row) { return m_data->GetDataNodeByRowIndex(row); };
+    if (std::ranges::all_of(m_rows, [&](const auto& entry) { return nodeOf(entry.first) == entry.second.node; }))
+        return;
+
+    std::unordered_map<const IHVNode*, int32_t> places;
+    for (const auto& [index, row] : m_rows)
+        places[row.node.Get()] = NoRow;
+    for (int32_t row = 0; row < m_rowCount; ++row) {
+        if (const auto found = places.find(nodeOf(row).Get()); found != places.end())
+            found->second = row;
+    }
+    MoveRowItems([&](int32_t index, const Row& row) {
+        const HVNodePtr node = nodeOf(index);
+        const int32_t place = places.at(row.node.Get());
+        const bool isReplaced = place == NoRow && !places.contains(node.Get()) && node.GetName() == row.node.GetName();
+        return isReplaced ? index : place;
     });
+
+    m_expandedRow = NoRow;
+    for (const auto& [index, row] : m_rows) {
+        if (row.expandedForm)
+            m_expandedRow = index;
+        else
+            row.line->name = row_name(index);
+    }
 }
 
 CZriListCtrl::Row* CZriListCtrl::FindRow(int32_t row)
@@ -243,18 +299,25 @@ void CZriListCtrl::MakeRowItem(int32_t row)
     if (!HasRow(row) || m_rows.contains(row))
         return;
     const ItemPtr line = get_items()->insert_clone(m_rowPrototype);
-    line->name = L"row" + std::to_wstring(row);
-    m_rows[row] = {.item = line, .line = line};
+    line->name = row_name(row);
+    m_rows[row].line = line;
     FillRow(row, line);
     InitNewItem(line);
     PlaceRowItem(row, *line);
-    if (row == m_expandedRow)
-        ShowExpandedForm(row);
+    NoteFilled(row);
+}
+
+void CZriListCtrl::NoteFilled(int32_t row)
+{
+    if (Row* const found = FindRow(row))
+        found->inputAsFilled = row_input(*found->line);
 }
 
 void CZriListCtrl::FillRow(int32_t row, const ItemPtr& line)
 {
     const HVNodePtr node = m_data->GetDataNodeByRowIndex(row);
+    if (Row* const found = FindRow(row))
+        found->node = node;
     m_owner.OnRowFilled(row, line, node);
     for_each_child(*line, [&](const ItemPtr& cell) {
         const int32_t column = column_of_cell(*cell);
@@ -277,11 +340,8 @@ void CZriListCtrl::FillRow(int32_t row, const ItemPtr& line)
 ItemPtr CZriListCtrl::RowItem(int32_t row)
 {
     MakeRowItem(row);
-    Row* const found = FindRow(row);
-    if (!found)
-        return nullptr;
-    found->keep = true;
-    return found->item;
+    const Row* const found = FindRow(row);
+    return found ? found->Item() : nullptr;
 }
 
 ItemPtr CZriListCtrl::CellItem(int32_t row, int32_t column)
@@ -289,10 +349,18 @@ ItemPtr CZriListCtrl::CellItem(int32_t row, int32_t column)
     return RowItem(row) ? find_cell(*FindRow(row)->line, column) : nullptr;
 }
 
+HVNodePtr CZriListCtrl::ShownNode(int32_t row) const
+{
+    const auto found = m_rows.find(row);
+    if (found != m_rows.end())
+        return found->second.node;
+    return m_data ? m_data->GetDataNodeByRowIndex(row) : nullptr;
+}
+
 int32_t CZriListCtrl::RowOfItem(const ItemPtr& item) const
 {
     const ItemPtr top = get_items()->find_top_level(item);
-    const auto found = std::ranges::find_if(m_rows, [&](const auto& entry) { return entry.second.item == top; });
+    const auto found = std::ranges::find_if(m_rows, [&](const auto& entry) { return entry.second.Item() == top; });
     return found != m_rows.end() ? found->first : -1;
 }
 
@@ -331,8 +399,8 @@ void CZriListCtrl::ApplyColumns()
     }
     for (const auto& [index, row] : m_rows) {
         applyToCells(*row.line);
-        if (row.item != row.line)
-            applyToCells(*row.item);
+        if (row.expandedForm)
+            applyToCells(*row.expandedForm);
     }
     layout_items();
 }
@@ -371,11 +439,23 @@ bool CZriListCtrl::ExpandRow(int32_t row)
         LOG(ERR, L"ExpandRow() failed: row" << row);
         return false;
     }
+    const ItemPtr expanded = clone_item(m_expandedPrototype);
+    InitNewItem(expanded);
     MakeRowItem(row);
-    if (!HasRow(row)) // removed by a slot
+    Row* const found = FindRow(row);
+    if (!found || m_expandedRow != NoRow) // a slot has removed the row, or expanded one
         return false;
+
+    // The line takes the place and the name of the placeholder.
+    const ItemPtr line = found->line;
+    found->expandedForm = expanded;
     m_expandedRow = row;
-    ShowExpandedForm(row);
+    get_items()->replace(line, expanded);
+    expanded->children->replace(expanded->find_in_children(ExpandedRowPanel), line);
+    line->name = ExpandedRowPanel;
+    press_all(*line, ExpandButton, true);
+    PlaceRowItem(row, *expanded);
+
     update_scrollbars();
     m_owner.OnRowExpanded(row);
     if (row == m_currentRow) {
@@ -385,35 +465,21 @@ bool CZriListCtrl::ExpandRow(int32_t row)
     return true;
 }
 
-// The row's line takes the place and the name of the placeholder in a copy of the expanded prototype.
-void CZriListCtrl::ShowExpandedForm(int32_t row)
-{
-    const ItemPtr expanded = clone_item(m_expandedPrototype);
-    InitNewItem(expanded);
-    Row* const found = FindRow(row);
-    if (!found || found->item != found->line || row != m_expandedRow)
-        return;
-    const ItemPtr line = found->line;
-    found->item = expanded;
-    get_items()->replace(line, expanded);
-    expanded->children->replace(expanded->find_in_children(ExpandedRowPanel), line);
-    line->name = ExpandedRowPanel;
-    press_all(*line, ExpandButton, true);
-    PlaceRowItem(row, *expanded);
-}
-
 bool CZriListCtrl::CollapseRow()
 {
+    if (m_expandedRow == NoRow)
+        return false;
     clear_focus(false);
-    const int32_t index = std::exchange(m_expandedRow, -1);
+    const int32_t index = std::exchange(m_expandedRow, NoRow);
     Row* const row = FindRow(index);
     if (!row)
         return false;
-    const ItemPtr expanded = std::exchange(row->item, row->line);
-    expanded->children->remove(row->line);
-    get_items()->replace(expanded, row->line);
-    row->line->name = L"row" + std::to_wstring(index);
-    press_all(*row->line, ExpandButton, false);
+    const ItemPtr line = row->line;
+    const ItemPtr expanded = std::exchange(row->expandedForm, nullptr);
+    expanded->children->remove(line);
+    get_items()->replace(expanded, line);
+    line->name = row_name(index);
+    press_all(*line, ExpandButton, false);
     update_scrollbars();
     return true;
 }

@@ -1,10 +1,12 @@
 #pragma once
 // The scrolling rows of a list view, with the current row, the selection and at most one expanded row.
 //
-// A row is an index. It has an item only while it is in view, current or expanded, so the cost of painting, scrolling
-// and selecting does not depend on the length of the list. An item is cloned from the row prototype and filled from the
-// data provider each time its row comes into view. A row whose item may have a state of its own (one of its buttons was
-// clicked, or RowItem handed it out) keeps the item until the data is reset.
+// A row is an index. It has an item, cloned from the row prototype and filled from the data provider, only while it is
+// in view, current or expanded, so the cost of painting, scrolling and selecting does not depend on the length of the
+// list. Out of view an item also stays while it has the keyboard focus, and while its texts, checks or hosted controls
+// are not as they were filled: nothing that the user enters is lost.
+//
+// An item belongs to its data node. When the rows are sorted or changed, it moves to the node's new row.
 //
 // Rows are as wide as the view, but never narrower than their cell templates: a narrower view scrolls sideways.
 
@@ -36,7 +38,7 @@ public:
     // Adds up to `count` of the provider's rows, or removes those that it no longer has. Returns whether the number of
     // rows changed. Throws HRX (E_INVALIDARG) before BuildRowTemplates. The provider must outlive the rows.
     bool Fill(const IZriDataProvider& data, int32_t count);
-    void ResetData(); // reads all rows again and ends the multiple selection
+    void ResetData(); // reads all rows again, into the items that they have, and ends the multiple selection
     void Clear();
 
     bool ExpandRow(int32_t row); // collapses the expanded row first; if that is this row, nothing more
@@ -44,7 +46,8 @@ public:
     int32_t ExpandedIndex() const { return m_expandedRow; }
 
     int32_t RowCount() const { return m_rowCount; }
-    ItemPtr RowItem(int32_t row); // these three are empty when there is no such row
+    HVNodePtr ShownNode(int32_t row) const; // what the user sees in the row, even if the data has changed since
+    ItemPtr RowItem(int32_t row);           // these three make the item, and are empty when there is no such row
     ItemPtr CellItem(int32_t row, int32_t column);
     ItemPtr ExpandedRowItem() { return RowItem(m_expandedRow); }
     RECT RowRect(int32_t row) const; // not scrolled
@@ -85,11 +88,15 @@ private:
     static constexpr std::wstring_view ExpandedRowPanel = L"_inside_expanded_rowpanel";
     static constexpr std::wstring_view ExpandButton = L"cmdExpandCollapse";
     static constexpr int32_t WholeRow = -1; // in place of a column
+    static constexpr int32_t NoRow = -1;
 
     struct Row {
-        ItemPtr item; // in the control's list: `line`, or the expanded form around it
-        ItemPtr line; // holds the cells
-        bool keep = false;
+        const ItemPtr& Item() const { return expandedForm ? expandedForm : line; } // in the control's list
+
+        ItemPtr line;               // holds the cells
+        ItemPtr expandedForm;       // around the line of the expanded row
+        HVNodePtr node;             // that the cells show
+        std::wstring inputAsFilled; // see row_input
     };
     struct AppliedLook {
         ItemPtr item;
@@ -106,10 +113,11 @@ private:
     void UpdateRowItems();
     void MakeRowItem(int32_t row);
     void FillRow(int32_t row, const ItemPtr& line);
+    void NoteFilled(int32_t row);
     void PlaceRowItem(int32_t row, ZRItem& item) const;
-    void DropRowItems(const std::function<bool(int32_t, const Row&)>& isUnwanted);
+    void MoveRowItems(const std::function<int32_t(int32_t, const Row&)>& newRow);
+    void FollowNodes();
     void RemoveRowsFrom(int32_t row);
-    void ShowExpandedForm(int32_t row);
     void ApplyCurrentLooks();
     void RemoveCurrentLooks();
 

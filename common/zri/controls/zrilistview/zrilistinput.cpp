@@ -82,15 +82,14 @@ void CZriListCtrl::visit_items(PaintContext& context)
 int CZriListCtrl::fire_onclick(const ItemPtr& item)
 {
     const int32_t row = RowOfItem(item);
-    Row* const found = FindRow(row);
+    const Row* const found = FindRow(row);
     if (!found)
         return 0;
     if (item->name == ExpandButton) {
         OnExpandButton(row);
         return EventHandled;
     }
-    const bool isRow = item == found->item;
-    found->keep = found->keep || (item->is_active() && !isRow && item != found->line);
+    const bool isRow = item == found->Item();
     const int result = ListViewChildWindow::fire_onclick(item);
     set_focus();
     SetCurrentRow(row);
@@ -208,7 +207,7 @@ bool CZriListCtrl::GoSideways(int scrollCode, int32_t direction)
     const auto takesFocus = [&](const ItemPtr& item) {
         return item->is_active() && is_enabled_and_visible(item) && item != row->line;
     };
-    const std::vector<ItemPtr> stops = row->item->children->collect(takesFocus, is_enabled_and_visible);
+    const std::vector<ItemPtr> stops = row->Item()->children->collect(takesFocus, is_enabled_and_visible);
     if (const ptrdiff_t count = std::ssize(stops)) {
         const ptrdiff_t now = std::ranges::find(stops, get_focus_item()) - stops.begin();
         const ItemPtr& next = stops[size_t(now == count ? 0 : (now + direction + count) % count)];
@@ -228,7 +227,7 @@ void CZriListCtrl::OnActionKey(int32_t key)
     if (const ItemPtr focused = get_focus_item()) {
         if (focused->is_enabled())
             fire_onclick(focused);
-    } else if (const Row* const row = FindRow(index); row && row->item->is_enabled() && !ClickRow(index, input)) {
+    } else if (const Row* const row = FindRow(index); row && row->Item()->is_enabled() && !ClickRow(index, input)) {
         DoubleClickRow(index, input);
     }
     invalidate();

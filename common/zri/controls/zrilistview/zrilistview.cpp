@@ -156,7 +156,7 @@ void CZriListViewBase::ClearRows()
 
 void CZriListViewBase::DeleteItem(int32_t row)
 {
-    if (const HVNodePtr node = m_dataProvider->GetDataNodeByRowIndex(row)) {
+    if (const HVNodePtr node = ListControl().ShownNode(row)) {
         m_dataProvider->RemoveNode(node);
         UpdateListView();
     }
