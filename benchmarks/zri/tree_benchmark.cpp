@@ -44,6 +44,17 @@ public:
         View().SetNodeValue(data);
         View().ExpandRow(0, true);
     }
+    // Adds the rows to the last folder of an expanded tree.
+    void AddRowByRow(int64_t count)
+    {
+        HVNodePtr root = make_node(L"Packages", L"root");
+        root.AddChild(make_node(L"Package", L"folder"));
+        Fill(root);
+        for (int64_t row = 0; row < count; ++row) {
+            View().DataProvider().AddChild(root.GetChildByIndex(0), make_node(L"Fragment " + std::to_wstring(row)));
+            View().AddChildRow(1);
+        }
+    }
     void Scroll(bool down) { View().TreeCtrl()->Scroll(SB_VERT, down ? SB_LINEDOWN : SB_LINEUP); }
     void Select(int row) { View().SelectRow(row); }
     void Paint() { RunPending(); }
@@ -71,6 +82,16 @@ public:
         m_rows.clear();
         m_tree->addTopLevelItem(MakeItem(data));
         m_tree->expandAll();
+    }
+    void AddRowByRow(int64_t count)
+    {
+        m_tree->clear();
+        m_rows.clear();
+        auto* const folder = new QTreeWidgetItem({QStringLiteral("Package")});
+        m_tree->addTopLevelItem(folder);
+        folder->setExpanded(true);
+        for (int64_t row = 0; row < count; ++row)
+            folder->addChild(new QTreeWidgetItem({QStringLiteral("Fragment %1").arg(row)}));
     }
     void Scroll(bool down)
     {
@@ -117,6 +138,12 @@ void FillAndShow(benchmark::State& state)
 }
 
 template <class Tree>
+void AddRowByRow(benchmark::State& state)
+{
+    Measure<Tree>(state, [&](Tree& tree, const HVNodePtr&, bool) { tree.AddRowByRow(state.range(0)); });
+}
+
+template <class Tree>
 void ScrollStep(benchmark::State& state)
 {
     Measure<Tree>(state, [](Tree& tree, const HVNodePtr&, bool down) { tree.Scroll(down); });
@@ -135,6 +162,8 @@ void Lengths(benchmark::internal::Benchmark* benchmark)
 
 BENCHMARK(FillAndShow<OurTree>)->Apply(Lengths);
 BENCHMARK(FillAndShow<QtTree>)->Apply(Lengths);
+BENCHMARK(AddRowByRow<OurTree>)->Apply(Lengths);
+BENCHMARK(AddRowByRow<QtTree>)->Apply(Lengths);
 BENCHMARK(ScrollStep<OurTree>)->Apply(Lengths);
 BENCHMARK(ScrollStep<QtTree>)->Apply(Lengths);
 BENCHMARK(SelectionChange<OurTree>)->Apply(Lengths);

@@ -286,6 +286,26 @@ TEST_F(TreeView, HasItemsOnlyForTheRowsInView)
     EXPECT_EQ(Tree().get_scroll_offset().y, 0);
 }
 
+TEST_F(TreeView, WhatTheUserEntersInARowStaysThere)
+{
+    std::string rows;
+    for (int row = 0; row < 60; ++row)
+        rows += "<n" + std::to_string(row) + "><child/></n" + std::to_string(row) + ">";
+    Open("", R"(<templates><setTemplate_Row rect="0,0,200,30">
+             <celltext class="text" rect="0,0,100,30"/><entry control.type="edit" rect="100,0,80,20" active="1"/>
+         </setTemplate_Row></templates>)",
+         "<data_root>" + rows + "</data_root>");
+    const auto entry = [&](int row) { return Tree().GetRowItem(row)->find_child(L"entry")->get_window_text(); };
+    Click(At(1, L"entry"));
+    Type(L"typed");
+    TurnWheel({100, 100}, 20);
+    View().ExpandRow(0, false);
+    Tree().Scroll(SB_VERT, SB_BOTTOM);
+    EXPECT_LE(Tree().get_items()->size(), 13U);
+    Tree().Scroll(SB_VERT, SB_TOP);
+    EXPECT_EQ(entry(1) + entry(2), L"typed");
+}
+
 TEST_F(TreeView, ScrollingAndSelectingLeaveNoStalePixels)
 {
     Open("");
@@ -373,6 +393,7 @@ TEST_F(TreeView, ShowsChangesThatItIsToldOf)
     EXPECT_TRUE(provider.RemoveByPath(L"a") && View().RemoveRow(0));
     EXPECT_EQ(Rows(), "renamed c .c1 d");
     EXPECT_EQ(Nodes(), "renamed(upper b1) c(c1) d");
+    RunPending();
     EXPECT_EQ(ItemCount(), L"6");
 }
 

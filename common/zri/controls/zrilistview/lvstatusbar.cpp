@@ -1,6 +1,7 @@
 #include "common/zri/controls/zrilistview/lvstatusbar.h"
 
 #include "common/zri/items/item_list.h"
+#include "common/zri/zri_async.h"
 #include "common/zri/zri_loader.h"
 
 namespace ZRILibrary {
@@ -17,6 +18,24 @@ bool ListViewStatusBarCtrl::SetItemCount(int32_t count)
 {
     SetText(L"itemcount", std::to_wstring(count));
     return true;
+}
+
+void ListViewStatusBarCtrl::CountItemsLater(std::function<int32_t()> count)
+{
+    if (std::exchange(m_countItems, std::move(count)))
+        return;
+    auto show = [weakBar = weak_from_this()] {
+        const auto bar = std::static_pointer_cast<ListViewStatusBarCtrl>(weakBar.lock());
+        if (bar && bar->m_countItems)
+            bar->SetItemCount(std::exchange(bar->m_countItems, nullptr)());
+    };
+    AsyncTask(OnUiThread, 0, std::move(show)).start();
+}
+
+bool ListViewStatusBarCtrl::on_free()
+{
+    m_countItems = nullptr;
+    return ZriControlWindow::on_free();
 }
 
 void ListViewStatusBarCtrl::SetStatusText(const std::wstring& text)

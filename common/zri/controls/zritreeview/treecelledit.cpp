@@ -65,8 +65,7 @@ void CZriTreeCtrl::CommitText(const std::wstring& text)
     const int32_t row = m_rows.FindRowOfNode(node); // the owner may have changed the rows
     if (TreeRowData* const data = m_rows.At(row)) {
         data->item.displayName = text;
-        if (const ItemPtr item = GetRowItem(row))
-            FillRowItem(item, *data);
+        RefillRowItem(row);
         layout_items();
     }
 }

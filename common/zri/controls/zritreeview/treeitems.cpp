@@ -26,17 +26,18 @@ int32_t CZriTreeCtrl::RowOfItemOrParent(const ItemPtr& item) const
     return found == m_rowItems.end() ? NoTreeRow : found->row;
 }
 
-// Runs after every change of the rows.
-void CZriTreeCtrl::StackRows()
+// Runs after every change of the rows, with the first one that may lie elsewhere now.
+void CZriTreeCtrl::StackRows(int32_t first)
 {
-    m_content = {0, 0, 0, LeastContentHeight};
-    LONG top = 0;
-    for (TreeRowData& row : m_rows.All()) {
+    const TreeRowData* const above = m_rows.At(first - 1);
+    LONG top = above ? above->rect.bottom + RowGap : 0;
+    for (TreeRowData& row : m_rows.All().subspan(size_t(first))) {
         row.rect = shifted_rect(m_factory.MeasureRow(row), 0, top);
-        m_content.right = std::max(m_content.right, row.rect.right);
-        m_content.bottom = std::max(m_content.bottom, row.rect.bottom);
         top = row.rect.bottom + RowGap;
     }
+    m_content = {0, 0, 0, std::max(top - RowGap, LeastContentHeight)};
+    for (const TreeRowData& row : m_rows.All())
+        m_content.right = std::max(m_content.right, row.rect.right);
     layout_items();
     if (is_window())
         update_scrollbars();
@@ -80,7 +81,7 @@ void CZriTreeCtrl::UpdateRowItems(const RECT& view)
     std::vector<RowItem> wanted;
     const auto want = [&](int32_t row) {
         if (const TreeRowData* const data = m_rows.At(row))
-            wanted.push_back({data->id, row, FindOrCreateRowItem(*data)});
+            wanted.push_back(FindOrCreateRowItem(row, *data));
     };
     const LONG top = get_scroll_offset().y;
     const int32_t first = m_rows.FirstRowBelow(top);
@@ -89,6 +90,11 @@ void CZriTreeCtrl::UpdateRowItems(const RECT& view)
         want(row);
     if (m_currentRow < first || m_currentRow > last)
         want(m_currentRow);
+    for (const RowItem& old : m_rowItems) {
+        if (std::ranges::find(wanted, old.id, &RowItem::id) == wanted.end() &&
+            is_row_in_use(*old.item, old.inputAsFilled))
+            want(m_rows.FindRowOfId(old.id, old.row));
+    }
 
     m_rowItems.swap(wanted);
     const ItemListPtr items = get_items();
@@ -105,14 +111,26 @@ void CZriTreeCtrl::UpdateRowItems(const RECT& view)
     }
 }
 
-ItemPtr CZriTreeCtrl::FindOrCreateRowItem(const TreeRowData& row)
+CZriTreeCtrl::RowItem CZriTreeCtrl::FindOrCreateRowItem(int32_t row, const TreeRowData& data)
 {
-    if (const auto found = std::ranges::find(m_rowItems, row.id, &RowItem::id); found != m_rowItems.end())
-        return found->item;
-    ItemPtr item = m_factory.CreateRowItem(row);
+    if (const auto found = std::ranges::find(m_rowItems, data.id, &RowItem::id); found != m_rowItems.end())
+        return {data.id, row, found->item, found->inputAsFilled};
+    const ItemPtr item = m_factory.CreateRowItem(data);
     init_item(item);
-    FillRowItem(item, row);
-    return item;
+    FillRowItem(item, data);
+    m_factory.UpdateRowExpandState(item, data);
+    return {data.id, row, item, row_input(*item)};
+}
+
+void CZriTreeCtrl::RefillRowItem(int32_t row)
+{
+    const auto shown = std::ranges::find(m_rowItems, row, &RowItem::row);
+    if (shown == m_rowItems.end())
+        return;
+    const bool isAsFilled = row_input(*shown->item) == shown->inputAsFilled;
+    FillRowItem(shown->item, *m_rows.At(row));
+    if (isAsFilled)
+        shown->inputAsFilled = row_input(*shown->item);
 }
 
 void CZriTreeCtrl::FillRowItem(const ItemPtr& item, const TreeRowData& row)

@@ -25,6 +25,14 @@ int32_t TreeRows::FindRowOfNode(const HVNodePtr& node) const
     return found == m_rows.end() ? NoTreeRow : int32_t(found - m_rows.begin());
 }
 
+int32_t TreeRows::FindRowOfId(uint32_t id, int32_t expected) const
+{
+    if (const TreeRowData* const row = At(expected); row && row->id == id)
+        return expected;
+    const auto found = std::ranges::find(m_rows, id, &TreeRowData::id);
+    return found == m_rows.end() ? NoTreeRow : int32_t(found - m_rows.begin());
+}
+
 int32_t TreeRows::CountVisibleDescendants(int32_t row, bool directOnly) const
 {
     const TreeRowData* const parent = At(row);
@@ -63,44 +71,53 @@ int32_t TreeRows::AppendTopRows(const IZriTreeDataProvider& provider)
     return wanted - shown;
 }
 
-// The subtree is built aside and put in at once: the rows after it move only once, and a failure changes nothing.
 int32_t TreeRows::AddChildren(const IZriTreeDataProvider& provider, int32_t row, bool allLevels)
 {
     if (!At(row))
         return 0;
+    if (!allLevels)
+        return AddMissingChildren(provider, row);
+    // The subtree is built aside and put in at once: the rows after it move only once, and a failure changes nothing.
     Rows subtree;
-    const auto end = ptrdiff_t(CopyExpanded(provider, *At(row), size_t(row) + 1, allLevels, subtree));
+    const auto end = ptrdiff_t(CopyExpanded(provider, *At(row), size_t(row) + 1, subtree));
     const int32_t countBefore = Count();
     const auto place = m_rows.erase(m_rows.begin() + row, m_rows.begin() + end);
     m_rows.insert(place, std::move_iterator(subtree.begin()), std::move_iterator(subtree.end()));
     return Count() - countBefore;
 }
 
-// Appends the row to `result`, then its shown descendants, which begin at `next`, then its remaining children. Returns
-// the index after those descendants.
-size_t TreeRows::CopyExpanded(const IZriTreeDataProvider& provider, TreeRowData row, size_t next, bool allLevels,
-                              Rows& result)
+int32_t TreeRows::AddMissingChildren(const IZriTreeDataProvider& provider, int32_t row)
+{
+    TreeRowData& parent = m_rows[size_t(row)];
+    int32_t shown = 0;
+    auto end = size_t(row) + 1;
+    for (; end < m_rows.size() && m_rows[end].level > parent.level; ++end)
+        shown += m_rows[end].level == parent.level + 1;
+
+    const int32_t childCount = provider.GetChildCount(parent.item.node);
+    Rows added;
+    for (int32_t index = shown; index < childCount; ++index)
+        added.push_back(MakeRow(provider, provider.GetChildItem(parent.item.node, index), &parent));
+    parent.childCount = childCount;
+    parent.expanded = parent.expanded || parent.HasChildren();
+    m_rows.insert(m_rows.begin() + ptrdiff_t(end), std::move_iterator(added.begin()), std::move_iterator(added.end()));
+    return int32_t(added.size());
+}
+
+// Appends the row to `result`, then its shown descendants, which begin at `next`, then its remaining children, all with
+// everything below them. Returns the index after the shown descendants.
+size_t TreeRows::CopyExpanded(const IZriTreeDataProvider& provider, TreeRowData row, size_t next, Rows& result)
 {
     row.childCount = provider.GetChildCount(row.item.node);
     row.expanded = row.expanded || row.HasChildren();
     result.push_back(row);
 
     int32_t childIndex = 0;
-    while (next < m_rows.size() && m_rows[next].level > row.level) {
-        const TreeRowData& shown = m_rows[next++];
-        childIndex += shown.level == row.level + 1;
-        if (allLevels)
-            next = CopyExpanded(provider, shown, next, true, result);
-        else
-            result.push_back(shown);
-    }
-    for (; childIndex < row.childCount; ++childIndex) {
-        TreeRowData child = MakeRow(provider, provider.GetChildItem(row.item.node, childIndex), &row);
-        if (allLevels && child.HasChildren())
-            CopyExpanded(provider, std::move(child), m_rows.size(), true, result);
-        else
-            result.push_back(std::move(child));
-    }
+    for (; next < m_rows.size() && m_rows[next].level > row.level; ++childIndex)
+        next = CopyExpanded(provider, m_rows[next], next + 1, result);
+    for (; childIndex < row.childCount; ++childIndex)
+        CopyExpanded(provider, MakeRow(provider, provider.GetChildItem(row.item.node, childIndex), &row), m_rows.size(),
+                     result);
     return next;
 }
 

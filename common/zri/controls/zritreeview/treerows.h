@@ -34,6 +34,7 @@ public:
     int32_t TopRowCount() const;
     int32_t FindParentRow(int32_t row) const;
     int32_t FindRowOfNode(const HVNodePtr& node) const;
+    int32_t FindRowOfId(uint32_t id, int32_t expected) const; // looks at the expected row first
     int32_t CountVisibleDescendants(int32_t row, bool directOnly) const;
     int32_t FirstRowBelow(LONG y) const; // the first one that ends below y, else Count()
 
@@ -48,8 +49,8 @@ private:
     using Rows = std::vector<TreeRowData>;
 
     TreeRowData MakeRow(const IZriTreeDataProvider& provider, TreeItemData item, const TreeRowData* parent);
-    size_t CopyExpanded(const IZriTreeDataProvider& provider, TreeRowData row, size_t next, bool allLevels,
-                        Rows& result);
+    int32_t AddMissingChildren(const IZriTreeDataProvider& provider, int32_t row);
+    size_t CopyExpanded(const IZriTreeDataProvider& provider, TreeRowData row, size_t next, Rows& result);
 
     Rows m_rows;
     uint32_t m_rowCounter = 0;

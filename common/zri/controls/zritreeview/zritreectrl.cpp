@@ -35,7 +35,7 @@ void CZriTreeCtrl::Clear()
     m_currentRow = NoTreeRow;
     m_draggedNode = nullptr;
     m_rows.Clear();
-    StackRows();
+    StackRows(0);
 }
 
 bool CZriTreeCtrl::on_free()
@@ -47,8 +47,9 @@ bool CZriTreeCtrl::on_free()
 
 bool CZriTreeCtrl::Fill(const IZriTreeDataProvider& provider)
 {
+    const int32_t countBefore = RowCount();
     m_rows.AppendTopRows(provider);
-    StackRows();
+    StackRows(countBefore);
     return true;
 }
 
@@ -100,8 +101,7 @@ bool CZriTreeCtrl::RefreshRow(const IZriTreeDataProvider& provider, int32_t row)
     data->item = provider.MakeItem(data->item.node);
     data->item.kind = kind;
     data->childCount = provider.GetChildCount(data->item.node);
-    if (const ItemPtr item = GetRowItem(row))
-        FillRowItem(item, *data);
+    RefillRowItem(row);
     if (!data->HasChildren())
         CollapseRow(row);
     layout_items();
@@ -111,14 +111,15 @@ bool CZriTreeCtrl::RefreshRow(const IZriTreeDataProvider& provider, int32_t row)
 bool CZriTreeCtrl::AddChildren_Internal(const IZriTreeDataProvider& provider, int32_t row, bool allLevels)
 {
     const TraceScope trace(DBG, L"CZriTreeCtrl::AddChildren_Internal");
+    const int32_t firstMoved = allLevels ? row + 1 : row + 1 + m_rows.CountVisibleDescendants(row, false);
     const TreeRowData* const current = m_rows.At(m_currentRow);
-    const HVNodePtr currentNode = current ? current->item.node : nullptr;
-    const bool added = m_rows.AddChildren(provider, row, allLevels) > 0;
-    if (m_currentRow > row)
-        m_currentRow = m_rows.FindRowOfNode(currentNode);
-    if (added)
-        StackRows();
-    return added;
+    const uint32_t currentId = current ? current->id : 0;
+    if (m_rows.AddChildren(provider, row, allLevels) == 0)
+        return false;
+    if (m_currentRow >= firstMoved)
+        m_currentRow = m_rows.FindRowOfId(currentId, m_currentRow);
+    StackRows(firstMoved);
+    return true;
 }
 
 // `nextCurrentRow` counts in the rows that remain. It becomes current when the current row is deleted.
@@ -133,7 +134,7 @@ void CZriTreeCtrl::DeleteRows_Internal(int32_t first, int32_t count, int32_t nex
         m_currentRow -= count;
     }
     m_rows.Remove(first, count);
-    StackRows();
+    StackRows(first);
     if (losesCurrent)
         m_owner.OnCurrentItemChanged();
 }

@@ -2,8 +2,8 @@
 // The window that shows the rows of a tree view. It expands, collapses, selects, edits and drags them, and leaves it to
 // its owner (zritreeviewctrl.h) what a click, a key or a drop means.
 //
-// Only the rows in view and the current row have items. So the cost of scrolling and selecting does not depend on the
-// number of rows, and an item keeps no state of its own once its row is out of view.
+// Only the rows in view, the current row and those that are in use (see is_row_in_use) have items. So the cost of
+// scrolling and selecting does not depend on the number of rows.
 //
 // Rows are counted from the top. Operations on a row that does not exist return false and change nothing.
 
@@ -101,14 +101,16 @@ private:
         uint32_t id = 0;
         int32_t row = NoTreeRow;
         ItemPtr item;
+        std::wstring inputAsFilled; // see row_input
     };
 
     bool AddChildren_Internal(const IZriTreeDataProvider& provider, int32_t row, bool allLevels);
     void DeleteRows_Internal(int32_t first, int32_t count, int32_t nextCurrentRow);
 
-    void StackRows();
+    void StackRows(int32_t first);
     void UpdateRowItems(const RECT& view);
-    ItemPtr FindOrCreateRowItem(const TreeRowData& row);
+    RowItem FindOrCreateRowItem(int32_t row, const TreeRowData& data);
+    void RefillRowItem(int32_t row);
     void FillRowItem(const ItemPtr& item, const TreeRowData& row);
     void EnsureRowVisible(int32_t row);
 

@@ -54,15 +54,17 @@ void CZriTreeViewCtrl::Refill()
 {
     if (!m_dataProvider)
         return;
-    UpdateItemCount();
+    if (HasStatusBar())
+        m_statusBar->SetItemCount(m_dataProvider->GetRowCount());
     m_treeCtrl->Fill(*m_dataProvider);
     Layout();
 }
 
+// Counting visits every node, so many changes in a row are counted once.
 void CZriTreeViewCtrl::UpdateItemCount()
 {
-    if (m_dataProvider && HasStatusBar())
-        m_statusBar->SetItemCount(m_dataProvider->GetRowCount());
+    if (HasStatusBar())
+        m_statusBar->CountItemsLater([this] { return m_dataProvider ? m_dataProvider->GetRowCount() : 0; });
 }
 
 // --- Windows
