@@ -1,3 +1,5 @@
+#include "common/zri/controls/video/zrivideo.h"
+#include "common/zri/zri_signals_batch.h"
 #include "tests/gallery/gallery.h"
 
 namespace {
@@ -25,6 +27,13 @@ std::string Table(const std::string& type, const std::string& bodyType)
            bodyType + R"("><control.props scrollbars="1"/>)" + lines + "</table_body></host></" + type + ">";
 }
 
+void ConnectFullScreen(ZRILibrary::ZriRootWindowBaseImpl& window)
+{
+    auto& player = dynamic_cast<ZRILibrary::CZriVideoPlayer&>(*window.get_item_control(L"player"));
+    const ZRILibrary::ItemPtr button = window.find_item_by_path(L"full_screen");
+    ZRILibrary::connect_signal(button.get(), L"onclick", &player.full_screen(), L"Show");
+}
+
 const GalleryPage page{L"Tables, web, video",
                        R"(
 <first template="\caption" value="A table view and a table show the items of their layouts"/>
@@ -45,9 +54,11 @@ const GalleryPage page{L"Tables, web, video",
             </seek>
         </player>
     </film>
-</media>)",
+</media>
+<full_screen template="\button" value="Full screen"/>)",
                        R"(
 <box class="frame" color="#7B94A8" size="-1,-1" layout.type="row" layout.margins="1,1,1,1"/>
-<note template="\text" size="-1,-1" text_options="DT_SINGLELINE,DT_VCENTER,DT_CENTER"/>)"};
+<note template="\text" size="-1,-1" text_options="DT_SINGLELINE,DT_VCENTER,DT_CENTER"/>)",
+                       ConnectFullScreen};
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "common/zri/app/window_relations.h"
 #include "common/zri/controls/video/zrivideo.h"
 #include "common/zri/controls/webview/zriwebview.h"
 #include "common/zri/controls/zritable/zritable.h"
@@ -67,6 +68,88 @@ TEST_F(Hosts, TableViewStretchesTheColumnsOfHeaderAndRows)
     zri::signals::emit_signal<std::vector<int32_t>>(&Root(), L"stretch", {3, 1});
     EXPECT_EQ(Item(L"title")->get_width(), 300);
     EXPECT_EQ(Item(L"cell")->get_width(), 300);
+}
+
+TEST_F(Hosts, ThePlayersFullScreenViewCoversItsMonitor)
+{
+    Load(R"(<layout><show size="50,20" active="1"/>
+            <player rect="100,100,80,60" control.type="videoplayer"/></layout>)");
+    auto& player = ControlAt<CZriVideoPlayer>(L"player");
+    connect_signal(Item(L"show").get(), L"onclick", &player.full_screen(), L"Show");
+    for (const bool byKey : {true, false}) {
+        Click(L"show");
+        ASSERT_TRUE(player.is_popup_visible());
+        const RECT covered = window_rect_in(player.get_popup_hwnd(), nullptr);
+        const RECT monitor = get_monitor_rect(Root().get_hwnd(), false);
+        EXPECT_TRUE(EqualRect(&covered, &monitor));
+        EXPECT_EQ(See().At(10, 10), RGB(0, 0, 0));
+        if (byKey)
+            Press("Escape");
+        else
+            zri::signals::emit_signal(&player.full_screen(), L"Hide");
+        EXPECT_FALSE(player.is_popup_visible());
+    }
+}
+
+class Browser : public IDispatch {
+    HRESULT Invoke(DISPID, std::span<const std::any>) override { return E_NOTIMPL; }
+};
+
+class StrictWebView : public CZriWebView {
+public:
+    std::vector<std::wstring> events;
+
+private:
+    HRESULT OnBeforeNavigate(IDispatch*, BSTR* url, LONG*, BSTR*, VARIANT*, BSTR*, VARIANT_BOOL* cancel) override
+    {
+        events.push_back(L"before " + *url);
+        *cancel = true;
+        return S_FALSE;
+    }
+    HRESULT OnNavigateError(IDispatch*, BSTR*, BSTR*, LONG* status, VARIANT_BOOL*) override
+    {
+        events.push_back(L"error " + std::to_wstring(*status));
+        return S_OK;
+    }
+    HRESULT OnNavigateComplete(IDispatch*, BSTR* url) override
+    {
+        events.push_back(L"complete " + *url);
+        return S_OK;
+    }
+    HRESULT OnDocumentComplete(IDispatch*, VARIANT* url) override
+    {
+        events.push_back(L"document " + std::any_cast<BSTR>(*url));
+        return S_OK;
+    }
+};
+
+TEST_F(Hosts, WebViewPassesFourEventsOfABrowserToItsHandlers)
+{
+    Browser source;
+    IDispatch* const browser = &source;
+    BSTR url = L"http://a/";
+    BSTR text;
+    LONG number = 404;
+    VARIANT value = url;
+    VARIANT_BOOL cancel = false;
+    const std::vector<std::any> before{browser, &url, &number, &text, std::any(&value), &text, &cancel};
+    const std::vector<std::any> complete{browser, &url};
+
+    StrictWebView view;
+    EXPECT_EQ(view.Invoke(250, before), S_FALSE);
+    EXPECT_TRUE(cancel);
+    EXPECT_EQ(view.Invoke(271, std::vector<std::any>{browser, &url, &text, &number, &cancel}), S_OK);
+    EXPECT_EQ(view.Invoke(252, complete), S_OK);
+    EXPECT_EQ(view.Invoke(259, std::vector<std::any>{browser, &value}), S_OK);
+    const std::vector<std::wstring> all{L"before http://a/", L"error 404", L"complete http://a/",
+                                        L"document http://a/"};
+    EXPECT_EQ(view.events, all);
+
+    EXPECT_EQ(view.Invoke(251, complete), S_OK);
+    EXPECT_EQ(view.Invoke(250, complete), DISP_E_BADPARAMCOUNT);
+    EXPECT_EQ(view.Invoke(259, complete), DISP_E_TYPEMISMATCH);
+    EXPECT_EQ(view.events, all);
+    EXPECT_EQ(CZriWebView().Invoke(250, before), S_OK);
 }
 
 TEST_F(Hosts, WebViewDisablesTheMenuEntriesThatNeedADocument)

@@ -33,6 +33,42 @@ BOOL CZriWebView::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam,
     return handlers.Handled() || ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
+HRESULT CZriWebView::Invoke(DISPID event, std::span<const std::any> arguments)
+{
+    switch (event) {
+    case DISPID_BEFORENAVIGATE2:
+        return CallEventHandler(*this, &CZriWebView::OnBeforeNavigate, arguments);
+    case DISPID_NAVIGATEERROR:
+        return CallEventHandler(*this, &CZriWebView::OnNavigateError, arguments);
+    case DISPID_NAVIGATECOMPLETE2:
+        return CallEventHandler(*this, &CZriWebView::OnNavigateComplete, arguments);
+    case DISPID_DOCUMENTCOMPLETE:
+        return CallEventHandler(*this, &CZriWebView::OnDocumentComplete, arguments);
+    default:
+        return S_OK;
+    }
+}
+
+HRESULT CZriWebView::OnBeforeNavigate(IDispatch*, BSTR*, LONG*, BSTR*, VARIANT*, BSTR*, VARIANT_BOOL*)
+{
+    return S_OK;
+}
+
+HRESULT CZriWebView::OnNavigateError(IDispatch*, BSTR*, BSTR*, LONG*, VARIANT_BOOL*)
+{
+    return S_OK;
+}
+
+HRESULT CZriWebView::OnNavigateComplete(IDispatch*, BSTR*)
+{
+    return S_OK;
+}
+
+HRESULT CZriWebView::OnDocumentComplete(IDispatch*, VARIANT*)
+{
+    return S_OK;
+}
+
 void CZriWebView::OnContextMenu()
 {
     if (const ItemPtr menu = connected_menu(*this)) {
