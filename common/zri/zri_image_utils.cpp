@@ -68,9 +68,22 @@ void print_window_into(HWND window, HWND captured, HDC dc, LPARAM printFlags)
     SendMessageW(window, WM_PRINT, reinterpret_cast<WPARAM>(dc), printFlags);
 }
 
+UI_Utils::GdiplusImage hbitmap_to_gdiplus_image(HBITMAP bitmap)
+{
+    GdiObjectPtr owned(bitmap);
+    BITMAP description{};
+    if (!GetObjectW(bitmap, sizeof description, &description)) {
+        LOG(ERR, L"GetObject failed for HBITMAP: 0x" << static_cast<const void*>(bitmap));
+        return {};
+    }
+    CImage pixels;
+    pixels.Attach(static_cast<HBITMAP>(owned.release()));
+    return UI_Utils::GdiplusImage(std::move(pixels));
+}
+
 UI_Utils::GdiplusImage capture_window_to_image(HWND window, const WindowFilter& filter)
 {
-    return UI_Utils::GdiplusImage(capture_window_to_cimage(window, filter));
+    return hbitmap_to_gdiplus_image(CaptureWindowToHBITMAP(window, filter));
 }
 
 CImage capture_window_to_cimage(HWND window, const WindowFilter& filter, SIZE windowSize, SIZE targetSize)

@@ -19,6 +19,9 @@ HBITMAP CaptureWindowToHBITMAP(HWND window, const WindowFilter& filter);
 // Lets `window` print itself at its place in the client area of `captured`.
 void print_window_into(HWND window, HWND captured, HDC dc, LPARAM printFlags);
 
+// Takes ownership of the bitmap. Returns an empty image, and logs it, when the handle is no bitmap.
+UI_Utils::GdiplusImage hbitmap_to_gdiplus_image(HBITMAP bitmap);
+
 // Both are empty when the capture fails. The CImage is stretched to `targetSize` when both sizes are given and differ.
 UI_Utils::GdiplusImage capture_window_to_image(HWND window, const WindowFilter& filter);
 CImage capture_window_to_cimage(HWND window, const WindowFilter& filter, SIZE windowSize = {}, SIZE targetSize = {});

@@ -242,6 +242,11 @@ void recalculate_frame(HWND window)
     SetWindowPos(window, nullptr, 0, 0, 0, 0, SWP_FRAMECHANGED | SWP_NOZORDER | SWP_NOMOVE | SWP_NOSIZE);
 }
 
+HWND desktop_window()
+{
+    return GetDesktopWindow();
+}
+
 RECT get_monitor_rect(HWND window, bool workArea)
 {
     MONITORINFO monitor{};

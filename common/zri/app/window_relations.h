@@ -65,6 +65,7 @@ void recalculate_frame(HWND window); // a window of the library lays out its ite
 // --- The screen
 
 RECT window_rect_in(HWND window, HWND other); // in the client coordinates of `other`; on the screen for null
+HWND desktop_window(); // null: no window stands for the desktop, and as a drawing target null means the screen
 RECT get_monitor_rect(HWND window, bool workArea);
 POINT get_cursor_pos(HWND window); // in its client coordinates; on the screen for null
 

@@ -46,6 +46,19 @@ void draw_framed_gradient(HDC dc, RECT rect, COLORREF from, COLORREF to)
     gradient_fill_rect(dc, rect, true, from, to);
 }
 
+// Blends `part` of the gradient in `rect` onto the destination. The frames and the gradient overlap, so they are drawn
+// off the screen and blended once.
+void blend_framed_gradient(HDC dc, const RECT& destination, const RECT& rect, const RECT& part, COLORREF from,
+                           COLORREF to, BYTE alpha)
+{
+    CImage picture;
+    if (!picture.Create(part.right - part.left, part.bottom - part.top))
+        return;
+    SetViewportOrgEx(picture.GetDC(), -part.left, -part.top, nullptr);
+    draw_framed_gradient(picture.GetDC(), rect, from, to);
+    picture.AlphaBlend(dc, destination, {0, 0, picture.GetWidth(), picture.GetHeight()}, alpha);
+}
+
 // An ellipse runs through the middles of the rectangle's outermost pixels.
 Gdiplus::RectF ellipse_bounds(const RECT& rect)
 {
@@ -94,16 +107,18 @@ void fill_rect_gradient_alpha(HDC dc, const RECT& rect, COLORREF from, COLORREF 
         fill_rect_solid_alpha(dc, rect, from, alpha);
         return;
     }
-    // The frames and the gradient overlap, so they are drawn off the screen and blended once: the visible part only.
     RECT visible{};
     GetClipBox(dc, &visible);
-    CImage picture;
-    if (!IntersectRect(&visible, &visible, &rect) ||
-        !picture.Create(visible.right - visible.left, visible.bottom - visible.top))
-        return;
-    SetViewportOrgEx(picture.GetDC(), -visible.left, -visible.top, nullptr);
-    draw_framed_gradient(picture.GetDC(), rect, from, to);
-    picture.AlphaBlend(dc, visible, {0, 0, picture.GetWidth(), picture.GetHeight()}, alpha);
+    if (IntersectRect(&visible, &visible, &rect))
+        blend_framed_gradient(dc, visible, rect, visible, from, to, alpha);
+}
+
+void fill_rect_alpha(HDC dc, const RECT& source, const RECT& destination, COLORREF from, COLORREF to, BYTE alpha)
+{
+    if (alpha == OpaqueAlpha || from == to)
+        fill_rect_solid_alpha(dc, destination, from, alpha);
+    else
+        blend_framed_gradient(dc, destination, source, source, from, to, alpha);
 }
 
 void fill_ellipse(HDC dc, const RECT& rect, COLORREF color, BYTE alpha)

@@ -22,6 +22,8 @@ void gradient_fill_rect(HDC dc, const RECT& rect, bool vertical, COLORREF from, 
 void fill_rect_solid_alpha(HDC dc, const RECT& rect, COLORREF color, BYTE alpha = OpaqueAlpha);
 // A translucent vertical gradient inside a pale double frame. An opaque fill, or one of equal colours, is plain `from`.
 void fill_rect_gradient_alpha(HDC dc, const RECT& rect, COLORREF from, COLORREF to, BYTE alpha);
+// The same fill, drawn for `source` and stretched to `destination`.
+void fill_rect_alpha(HDC dc, const RECT& source, const RECT& destination, COLORREF from, COLORREF to, BYTE alpha);
 // Anti-aliased. Without a colour it is white.
 void fill_ellipse(HDC dc, const RECT& rect, COLORREF color, BYTE alpha = OpaqueAlpha);
 

@@ -68,6 +68,14 @@ TEST_F(Painting, FillsLandOnTheirRectangleWhereverItLies)
     EXPECT_NEAR(RedOf(canvas.Pixel(30, 60)), (255 + RedOf(DefaultFrameColor)) / 2, 1);
     EXPECT_NEAR(RedOf(canvas.Pixel(45, 42)), 255, 5);
     EXPECT_NEAR(RedOf(canvas.Pixel(45, 77)), 127, 5);
+
+    canvas.Clear();
+    fill_rect_alpha(dc, {500, 500, 510, 510}, rect, Red, Blue, 128); // stretched, the outer frame with it
+    EXPECT_EQ(Text(canvas.Drawn()), Text(rect));
+    EXPECT_NEAR(RedOf(canvas.Pixel(31, 60)), (255 + RedOf(DefaultFrameColor)) / 2, 2);
+    EXPECT_NEAR(RedOf(canvas.Pixel(45, 70)), 127, 30);
+    fill_rect_alpha(dc, {0, 0, 1, 1}, rect, Red, Blue, 255);
+    EXPECT_EQ(canvas.Pixel(45, 75), Red);
 }
 
 TEST_F(Painting, FramesFollowTheirWidthAndTransparency)

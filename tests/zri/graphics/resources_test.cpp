@@ -8,6 +8,8 @@
 #include "platform/window.h"
 #include "tests/zri/support/layoutfixture.h"
 
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 using namespace ZRILibrary;
@@ -124,6 +126,38 @@ TEST(Images, ABitmapDecodesFromItsHeaderAndBits)
     EXPECT_EQ(image.pixels().GetPixel(0, 0), RGB(255, 0, 0));
     EXPECT_EQ(image.pixels().GetPixel(0, 1), RGB(0, 0, 255));
     EXPECT_FALSE(UI_Utils::GdiplusImage({}, std::as_bytes(std::span(bottomUp))).is_valid());
+}
+
+TEST(Images, ABitmapInMemoryIsAsLongAsItsHeaderSays)
+{
+    struct {
+        BITMAPINFOHEADER header{sizeof(BITMAPINFOHEADER), 9, -2, 1, 1, BI_RGB, 0, 0, 0, 0, 0};
+        uint32_t colors[2] = {0x0000FF, 0xFF0000};
+    } const info;
+    const uint8_t topDown[] = {0x80, 0x80, 0, 0, 0, 0x80, 0, 0}; // rows of nine bits fill four bytes
+    const UI_Utils::GdiplusImage image({&info.header, topDown});
+    EXPECT_EQ(image.width(), 9);
+    EXPECT_EQ(image.pixels().GetPixel(8, 0), RGB(255, 0, 0));
+    EXPECT_EQ(image.pixels().GetPixel(0, 1), RGB(0, 0, 255));
+    EXPECT_EQ(image.pixels().GetPixel(8, 1), RGB(255, 0, 0));
+    EXPECT_FALSE(UI_Utils::GdiplusImage(UI_Utils::DibImageData()).is_valid());
+}
+
+TEST(Images, AStreamIsReadWholeAndLeftWhereItWas)
+{
+    std::istringstream stream("P1 3 2 0 1 0 1 0 1\n");
+    stream.seekg(5);
+    UI_Utils::GdiplusImage image;
+    EXPECT_TRUE(image.load_copy(&stream));
+    EXPECT_EQ(image.width(), 3);
+    EXPECT_EQ(stream.tellg(), 5);
+
+    std::istringstream rubbish("no picture");
+    EXPECT_FALSE(image.load_copy(&rubbish));
+    EXPECT_FALSE(image.is_valid());
+    EXPECT_FALSE(image.load_copy(nullptr));
+    std::ifstream unreadable("/no/such/file");
+    EXPECT_THROW(image.load_copy(&unreadable), HRX);
 }
 
 TEST(Images, TheSplitterCursorsAreFoundByName)

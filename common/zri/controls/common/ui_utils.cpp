@@ -4,6 +4,8 @@
 #include "common/errorhandling/results.h"
 #include "platform/clipboard.h"
 
+#include <cstdlib>
+#include <iterator>
 #include <vector>
 
 namespace UI_Utils {
@@ -18,7 +20,31 @@ void append_little_endian(std::vector<std::byte>& bytes, uint32_t value)
         bytes.push_back(std::byte(value >> shift));
 }
 
+std::span<const std::byte> info_part(const DibImageData& bitmap)
+{
+    constexpr int highestIndexedDepth = 8;
+    constexpr size_t colorSize = 4;
+    if (!bitmap.info)
+        return {};
+    size_t colors = bitmap.info->biClrUsed;
+    if (colors == 0 && bitmap.info->biBitCount <= highestIndexedDepth)
+        colors = size_t(1) << bitmap.info->biBitCount;
+    return {reinterpret_cast<const std::byte*>(bitmap.info), bitmap.info->biSize + colors * colorSize};
+}
+
+std::span<const std::byte> bits_part(const DibImageData& bitmap)
+{
+    if (!bitmap.info || !bitmap.bits)
+        return {};
+    const size_t rowSize = (size_t(std::abs(bitmap.info->biWidth)) * bitmap.info->biBitCount + 31) / 32 * 4;
+    return {static_cast<const std::byte*>(bitmap.bits), rowSize * size_t(std::abs(bitmap.info->biHeight))};
+}
+
 } // namespace
+
+GdiplusImage::GdiplusImage(const DibImageData& bitmap) : GdiplusImage(info_part(bitmap), bits_part(bitmap))
+{
+}
 
 GdiplusImage::GdiplusImage(std::span<const std::byte> info, std::span<const std::byte> bits)
 {
@@ -36,6 +62,22 @@ bool GdiplusImage::load(std::span<const std::byte> file)
 {
     reset();
     return SUCCEEDED(m_pixels.Load(file));
+}
+
+bool GdiplusImage::load_copy(std::istream* source)
+{
+    reset();
+    if (!source)
+        return false;
+    // The buffer can be read whatever error flags the stream has.
+    std::streambuf& buffer = *source->rdbuf();
+    const std::streampos position = buffer.pubseekoff(0, std::ios::cur, std::ios::in);
+    if (buffer.pubseekpos(0, std::ios::in) != std::streampos(0))
+        ThrowHR(E_FAIL);
+    const std::string file{std::istreambuf_iterator<char>(&buffer), {}};
+    if (buffer.pubseekpos(position, std::ios::in) != position)
+        ThrowHR(E_FAIL);
+    return load(std::as_bytes(std::span(file)));
 }
 
 bool ClipboardHasFormat(HWND owner, UINT format)

@@ -3,10 +3,17 @@
 
 #include "platform/image.h"
 
+#include <istream>
 #include <span>
 #include <string>
 
 namespace UI_Utils {
+
+// A bitmap in memory: its header with the colour table behind it, and its bits.
+struct DibImageData {
+    const BITMAPINFOHEADER* info = nullptr;
+    const void* bits = nullptr;
+};
 
 // An image for draw_gdiplus_image (graphics/image_drawing.h). It holds no transparency: items share images, and each
 // passes its own when it draws. Moved, not copied.
@@ -14,12 +21,17 @@ class GdiplusImage {
 public:
     GdiplusImage() = default;
     explicit GdiplusImage(CImage pixels) : m_pixels(std::move(pixels)) {}
-    // Decodes a bitmap given as its header with the colour table, and its bits. Empty when they are no bitmap.
+    // These decode a copy of a bitmap given as its header with the colour table, and its bits. Empty when they are no
+    // bitmap.
+    explicit GdiplusImage(const DibImageData& bitmap);
     GdiplusImage(std::span<const std::byte> info, std::span<const std::byte> bits);
 
     // Decodes the bytes of a file and keeps no reference to them. Returns false, and is empty, when they are no image.
     // Metafiles (EMF, WMF) have no decoder.
     bool load(std::span<const std::byte> file);
+    // The same for a whole stream, whose position stays where it is. Null is no image. Throws an HRX when the stream
+    // cannot be read.
+    bool load_copy(std::istream* source);
     void reset() { m_pixels.Destroy(); }
 
     bool is_valid() const { return !m_pixels.IsNull(); }
