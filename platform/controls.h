@@ -47,6 +47,11 @@ constexpr UINT EM_GETMARGINS = 0x00D4;
 constexpr UINT EM_POSFROMCHAR = 0x00D6; // wParam: position; returns the client point
 constexpr UINT EM_SHOWBALLOONTIP = 0x1503;
 
+// Sent to the window with the focus while the user composes characters with an input method. Finished ones arrive as
+// WM_CHAR.
+constexpr UINT WM_IME_ENDCOMPOSITION = 0x010E; // finish the text as it stands: a click or a change of focus follows
+constexpr UINT WM_IME_COMPOSITION = 0x010F;    // lParam: const std::wstring*, all that is composed so far
+
 constexpr WPARAM EC_LEFTMARGIN = 0x0001;
 constexpr WPARAM EC_RIGHTMARGIN = 0x0002;
 constexpr WPARAM EC_USEFONTINFO = 0xFFFF; // sets both margins to the given values

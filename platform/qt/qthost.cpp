@@ -2,6 +2,7 @@
 
 #include "platform/gdi.h"
 #include "platform/qt/application.h"
+#include "platform/qt/inputmethod.h"
 #include "platform/qt/qtwindow.h"
 #include "platform/qt/surface.h"
 #include "platform/user/cursors.h"
@@ -110,6 +111,8 @@ public:
             if (dynamic_cast<QtWindow*>(window)) // the folder dialog has its own
                 window->setCursor(m_cursor);
     }
+
+    void FocusMoved() override { InputMethod::FocusMoved(); }
 
     bool MovePixels(HWND window, const RECT& target, int dx, int dy) override
     {

@@ -1,5 +1,6 @@
 #include "platform/qt/windowinput.h"
 
+#include "platform/qt/inputmethod.h"
 #include "platform/qt/keys.h"
 #include "platform/user/droppedfiles.h"
 #include "platform/user/input.h"
@@ -117,13 +118,17 @@ void RecordKey(HWND window, const QKeyEvent& event, Kind kind)
 }
 
 // Dead keys, compose sequences and input methods give characters without a key.
-void RecordText(const QString& text)
+void RecordText(HWND window, const QInputMethodEvent& event)
 {
-    for (const wchar_t character : text.toStdWString()) {
+    for (const wchar_t character : InputMethod::FinishedText(event).toStdWString()) {
         InputRecord record{.kind = Kind::Character};
         record.character = character;
         User::AppendInput(std::move(record));
     }
+    InputRecord record{.kind = Kind::Composed};
+    record.window = window;
+    record.composed = event.preeditString().toStdWString();
+    User::AppendInput(std::move(record));
 }
 
 void RecordPointer(HWND window, Kind kind)
@@ -182,15 +187,12 @@ bool RecordInput(HWND window, const QWidget& widget, QEvent& event)
         RecordKey(window, static_cast<QKeyEvent&>(event), Kind::KeyUp);
         event.accept();
         return true;
-    case QEvent::InputMethodQuery: {
-        auto& query = static_cast<QInputMethodQueryEvent&>(event);
-        if (query.queries() & Qt::ImEnabled)
-            query.setValue(Qt::ImEnabled, true);
+    case QEvent::InputMethodQuery:
+        InputMethod::Answer(static_cast<QInputMethodQueryEvent&>(event), widget);
         event.accept();
         return true;
-    }
     case QEvent::InputMethod:
-        RecordText(static_cast<QInputMethodEvent&>(event).commitString());
+        RecordText(window, static_cast<QInputMethodEvent&>(event));
         event.accept();
         return true;
     case QEvent::WindowActivate:

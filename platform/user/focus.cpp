@@ -20,6 +20,8 @@ WPARAM AsParameter(HWND window)
 // A handler may move the focus again; the nested call then sends the remaining messages.
 HWND MoveFocus(InputState& input, HWND window)
 {
+    if (input.focus != window)
+        EndComposition(input);
     const HWND before = std::exchange(input.focus, window);
     if (before == window)
         return before;
@@ -27,6 +29,7 @@ HWND MoveFocus(InputState& input, HWND window)
         SendMessageW(before, WM_KILLFOCUS, AsParameter(window), 0);
     if (window && input.focus == window)
         SendMessageW(window, WM_SETFOCUS, AsParameter(before), 0);
+    CurrentHost()->FocusMoved();
     return before;
 }
 

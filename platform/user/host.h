@@ -59,6 +59,7 @@ public:
     virtual std::vector<Monitor> Monitors() = 0;
     virtual POINT PointerPosition() = 0;
     virtual void ShowCursor(HCURSOR cursor) = 0;
+    virtual void FocusMoved() {} // GetFocus has changed
 
     // Fills `target` (client coordinates) with the window's pixels from (dx, dy) before it. Returns false, and changes
     // nothing, when the result would differ from painting them there.

@@ -32,6 +32,7 @@ struct InputRecord {
         Minimized,
         Restored,
         CloseRequested,
+        Composed, // an input method has changed the text that the user is composing
         FilesDropped,
     };
 
@@ -45,6 +46,7 @@ struct InputRecord {
     int key = 0;   // VK_*
     wchar_t character = 0;
     bool repeated = false; // the key was down already
+    std::wstring composed = {};
     std::vector<std::wstring> files = {};
     DWORD time = 0;
 };
@@ -67,6 +69,7 @@ struct InputState {
     HWND capture = nullptr;
     bool foreground = true;        // false while another program is active
     HWND focusToRestore = nullptr; // receives the focus on reactivation
+    bool composing = false;        // the window with the focus shows text that an input method has not finished
 
     struct Hover {
         HWND window = nullptr; // waits for a leave message
@@ -105,5 +108,8 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
 void NoteKeys(InputState& input, const InputRecord& record);
 
 void HandleSystemEvent(InputState& input, const InputRecord& record);
+
+// Must be called before the focus moves and before a click, because both may use the text.
+void EndComposition(InputState& input);
 
 } // namespace User

@@ -161,6 +161,7 @@ void AcceptMouse(InputState& input, const InputRecord& record, const MSG& messag
         return;
     }
     if (record.kind == Kind::MousePress) {
+        EndComposition(input);
         // A third press starts over.
         const bool second = IsDoubleClick(input, record, message.hwnd);
         input.doubleClickAcrossWindows = !second && IsDoubleClick(input, record, input.lastClick.window);

@@ -1,5 +1,6 @@
 // Applies the window system's changes to top-level windows, in order with the input events.
 
+#include "platform/controls.h"
 #include "platform/user/droppedfiles.h"
 #include "platform/user/focus.h"
 #include "platform/user/geometry.h"
@@ -7,6 +8,7 @@
 #include "platform/user/windowtable.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace User {
 
@@ -37,12 +39,22 @@ void HandleSystemEvent(InputState& input, const InputRecord& record)
         if (!window->IsDisabled())
             PostMessageW(window->handle, WM_CLOSE, 0, 0);
         break;
+    case Kind::Composed:
+        input.composing = !record.composed.empty();
+        SendMessageW(input.focus, WM_IME_COMPOSITION, 0, reinterpret_cast<LPARAM>(&record.composed));
+        break;
     case Kind::FilesDropped:
         DropFiles(record);
         break;
     default:
         break;
     }
+}
+
+void EndComposition(InputState& input)
+{
+    if (std::exchange(input.composing, false))
+        SendMessageW(input.focus, WM_IME_ENDCOMPOSITION, 0, 0);
 }
 
 } // namespace User

@@ -129,15 +129,12 @@ LRESULT EditControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
 void EditControl::SetText(const std::wstring& text)
 {
     const QString content = ToDocument(text);
-    QTextDocument& document = View().Document();
-    if (!m_reportingUpdate || !document.isUndoAvailable()) {
+    if (!m_reportingUpdate || !View().Document().isUndoAvailable()) {
         View().SetPlainText(content);
         return;
     }
+    View().TakeBackStep();
     QTextCursor& cursor = View().Cursor();
-    document.undo(&cursor);
-    document.clearUndoRedoStacks(QTextDocument::RedoStack);
-    View().TextChanged();
     if (View().GetText() != text) {
         cursor.beginEditBlock();
         cursor.setPosition(0);

@@ -1,6 +1,7 @@
 #include "platform/qt/controls/textcontrol.h"
 
 #include "platform/clipboard.h"
+#include "platform/qt/inputmethod.h"
 
 namespace QtLayer {
 
@@ -31,6 +32,12 @@ LRESULT TextControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         return 0;
     case WM_CHAR:
         TypeCharacter(wchar_t(wParam));
+        return 0;
+    case WM_IME_COMPOSITION:
+        Compose(QString::fromStdWString(*reinterpret_cast<const std::wstring*>(lParam)));
+        return 0;
+    case WM_IME_ENDCOMPOSITION:
+        FinishComposition();
         return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
@@ -143,6 +150,7 @@ void TextControl::Paint(HDC context)
 void TextControl::ChangeText(const std::function<void()>& change)
 {
     const QPoint before = m_view.Scrolled();
+    m_view.SetComposition({});
     change();
     m_column.reset();
     m_view.TextChanged();
@@ -172,6 +180,7 @@ void TextControl::ScrollBy(const std::function<void()>& scroll)
     if (moved.isNull())
         return;
     Repaint();
+    ReportCaret();
     Scrolled(moved.x() != 0, moved.y() != 0);
 }
 
@@ -349,6 +358,26 @@ void TextControl::TypeCharacter(wchar_t character)
     Insert(QString::fromUcs4(&code, 1), true);
 }
 
+void TextControl::Compose(const QString& text)
+{
+    if (HasStyle(ES_READONLY) || (text.isEmpty() && m_view.Composition().isEmpty()))
+        return;
+    m_view.SetComposition(text);
+    m_column.reset();
+    ShowCaretNow();
+    ScrollBy([this] { m_view.ScrollToCaret(); });
+}
+
+// The text is typed into the window, so that a superclass can check it like any other.
+void TextControl::FinishComposition()
+{
+    const QString text = m_view.Composition();
+    Compose({});
+    InputMethod::TakeOver(text);
+    for (const wchar_t character : text.toStdWString())
+        SendMessageW(Window(), WM_CHAR, WPARAM(character), 0);
+}
+
 LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
 {
     const QPoint point(GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam));
@@ -393,7 +422,14 @@ void TextControl::ShowCaretNow()
     m_caretShown = true;
     if (IsFocused() && !HasStyle(ES_READONLY))
         SetTimer(Window(), CaretTimer, CaretPeriod, &TextControl::Blink);
+    ReportCaret();
     Repaint();
+}
+
+void TextControl::ReportCaret()
+{
+    if (IsFocused() && !HasStyle(ES_READONLY))
+        InputMethod::Follow({Window(), m_view.CaretArea(), HasStyle(ES_PASSWORD)});
 }
 
 // Uses a timer procedure, because a superclass may use WM_TIMER for itself.

@@ -52,10 +52,13 @@ private:
     int NextPosition(Direction direction, bool byWord) const;
     void Delete(Direction direction, bool byWord);
     void TypeCharacter(wchar_t character);
+    void Compose(const QString& text);
+    void FinishComposition();
     void Copy();
     void Paste();
     bool IsFocused() const { return GetFocus() == Window(); }
     void ShowCaretNow();
+    void ReportCaret();
     void HandleFocus(bool gained);
     static void Blink(HWND window, UINT message, UINT_PTR id, DWORD time);
 

@@ -48,6 +48,34 @@ void TextView::TextChanged()
     LayOutAgain();
 }
 
+void TextView::TakeBackStep()
+{
+    m_document.undo(&m_cursor);
+    m_document.clearUndoRedoStacks(QTextDocument::RedoStack);
+    TextChanged();
+}
+
+void TextView::SetComposition(const QString& text)
+{
+    if (m_composition.Length() > 0) {
+        m_composition = {};
+        TakeBackStep();
+        m_cursor.setPosition(m_selectionBefore.start);
+        m_cursor.setPosition(m_selectionBefore.end, QTextCursor::KeepAnchor);
+    }
+    if (text.isEmpty())
+        return;
+    m_selectionBefore = {m_cursor.anchor(), m_cursor.position()};
+    const int start = m_cursor.selectionStart();
+    QTextCharFormat format = m_cursor.charFormat();
+    format.setFontUnderline(true);
+    m_cursor.beginEditBlock(); // a step of its own, which TakeBackStep removes
+    m_cursor.insertText(text, format);
+    m_cursor.endEditBlock();
+    m_composition = {start, m_cursor.position()};
+    TextChanged();
+}
+
 // --- Settings
 
 void TextView::SetFont(const FontObject::Face& face)
@@ -119,6 +147,11 @@ const TextFlow& TextView::Flow() const
 
 std::wstring TextView::GetText(int from, int to) const
 {
+    return ReadText(from, std::min(to, m_composition.start)) + ReadText(std::max(from, m_composition.end), to);
+}
+
+std::wstring TextView::ReadText(int from, int to) const
+{
     std::wstring text;
     const auto append = [&](int end) { text += m_text.mid(from, std::max(end - from, 0)).toStdWString(); };
     for (auto end = std::ranges::lower_bound(m_lineEnds, from); end != m_lineEnds.end() && *end < to; ++end) {
@@ -144,6 +177,12 @@ int TextView::FromCaller(int position) const
 }
 
 int TextView::ToCaller(int position) const
+{
+    const int composed = std::clamp(position, m_composition.start, m_composition.end);
+    return CountForCaller(position) - (CountForCaller(composed) - CountForCaller(m_composition.start));
+}
+
+int TextView::CountForCaller(int position) const
 {
     return position - CountBefore(m_surrogatePairs, position) +
            CountBefore(m_lineEnds, position) * (int(m_lineEnd.size()) - 1);

@@ -32,6 +32,13 @@ public:
     void SetPlainText(const QString& text); // moves the caret to the start and clears the undo history
     // Call after any other change to the document or its formats.
     void TextChanged();
+    void TakeBackStep(); // undoes the last step and forgets it
+
+    // Shows underlined text in place of the selection, while the user composes it with an input method. Callers do not
+    // see it in the text or count it in positions. An empty one brings the selection back. Must be empty when the
+    // document changes.
+    void SetComposition(const QString& text);
+    QString Composition() const { return m_text.mid(m_composition.start, m_composition.Length()); }
 
     void SetFont(const FontObject::Face& face);
     void SetWrapping(bool wrap, Qt::Alignment alignment);
@@ -80,6 +87,8 @@ private:
     using Piece = TextFlow::Piece;
     static constexpr int CaretWidth = 1;
 
+    std::wstring ReadText(int from, int to) const;
+    int CountForCaller(int position) const;
     const TextFlow& Flow() const;
     void LayOutAgain();
     const QTextLayout& Shape(const Line& line, const Piece& piece) const; // valid until the next call
@@ -95,6 +104,8 @@ private:
     QString m_shown;                   // the same, or the dots of a password
     std::vector<int> m_lineEnds;       // positions in m_text, ascending
     std::vector<int> m_surrogatePairs; // likewise
+    TextRange m_composition;
+    TextRange m_selectionBefore; // the anchor and the caret that the composition replaces
 
     QRect m_room;
     QPoint m_scrolled;

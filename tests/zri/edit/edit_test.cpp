@@ -115,6 +115,10 @@ TEST_F(Edit, ShowsThePlaceholderWhileEmptyEnabledAndUnfocused)
 
     LoadFocused(R"(placeholder_text="Folder" placeholder_focus="1")");
     EXPECT_TRUE(ShowsPlaceholder());
+    for (const std::wstring composed : {L"\uD55C", L""}) {
+        SendMessageW(Box().get_hwnd(), WM_IME_COMPOSITION, 0, reinterpret_cast<LPARAM>(&composed));
+        EXPECT_EQ(ShowsPlaceholder(), composed.empty());
+    }
     Type(L"a");
     EXPECT_FALSE(ShowsPlaceholder());
 }

@@ -268,6 +268,8 @@ std::wstring CSimpleEditCtrl::complete_text(const std::wstring& typed)
     return completed;
 }
 
+// Called during EN_UPDATE. The system edit then replaces the step that it reports (EditControl::SetText), so the user
+// can still undo the earlier ones.
 void CSimpleEditCtrl::rewrite_text(const std::wstring& text)
 {
     const ScopedValue rewriting(m_rewriting, true);
@@ -281,7 +283,9 @@ BOOL CSimpleEditCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wPa
 {
     if (changes_text(message))
         SaveSelection();
-    else if (message == WM_SETFOCUS || message == WM_ENABLE)
+    else if (message == WM_IME_COMPOSITION && !reinterpret_cast<const std::wstring*>(lParam)->empty())
+        m_placeholder.show(false); // what is being composed is not in the text yet
+    else if (message == WM_SETFOCUS || message == WM_ENABLE || message == WM_IME_COMPOSITION)
         update_placeholder();
     const auto notified = [&](UINT code) { return message == OCM_COMMAND && HIWORD(wParam) == code; };
     const auto bySystemEdit = [&] { return CallBaseClass(message, wParam, lParam); };
