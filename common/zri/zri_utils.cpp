@@ -56,14 +56,17 @@ bool come_from_different_documents(ZriControlBase& a, ZriControlBase& b)
     return !first.empty() && !second.empty() && first != second;
 }
 
-void merge_control(const ControlPtr& from, ControlPtr& to)
+void merge_control(const ControlPtr& from, const ItemPtr& item)
 {
+    ControlPtr& to = item->window_control;
     if (!from)
         return;
-    if (!to || come_from_different_documents(*from, *to))
-        to = from;
-    else
+    if (to && !come_from_different_documents(*from, *to))
         hosted::set_properties(*to, hosted::get_control_props(*from));
+    else if (hosted::get_items(*from)->contains(item))
+        LOG(ERR, L"ZRI: the item '" << item->name << L"' cannot host the control that it lies in");
+    else
+        to = from;
 }
 
 void merge_state_item(const ItemPtr& from, ItemPtr& to)
@@ -109,7 +112,7 @@ void apply_item_template(const ItemPtr& itemTemplate, const ItemPtr& item)
     itemTemplate->props.assign(item->props, itemTemplate->copy_options);
     merge_layout(itemTemplate->layout, item->layout);
     merge_settings(*itemTemplate, *item);
-    merge_control(itemTemplate->window_control, item->window_control);
+    merge_control(itemTemplate->window_control, item);
     merge_state_item(itemTemplate->pressed_item, item->pressed_item);
     merge_state_item(itemTemplate->hover_item, item->hover_item);
     merge_state_item(itemTemplate->disabled_item, item->disabled_item);

@@ -24,6 +24,11 @@ void set_items(ZriControlBase& control, const ItemListPtr& items)
     control.set_items(items);
 }
 
+ItemPtr get_host_item(ZriControlBase& control)
+{
+    return control.get_host_item();
+}
+
 void set_host_item(ZriControlBase& control, const ItemPtr& item)
 {
     control.set_host_item(item);

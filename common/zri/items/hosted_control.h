@@ -21,6 +21,7 @@ void on_free(ZriControlBase& control);
 ControlPtr clone(ZriControlBase& control);
 ItemListPtr get_items(ZriControlBase& control);
 void set_items(ZriControlBase& control, const ItemListPtr& items); // may be empty
+ItemPtr get_host_item(ZriControlBase& control);
 void set_host_item(ZriControlBase& control, const ItemPtr& item);
 void set_rect(ZriControlBase& control, const RECT& rect, bool update);
 HWND own_window(ZriControlBase& control); // null for a control without a live window of its own

@@ -157,7 +157,13 @@ ControlPtr ZriLoader::create_control(const HVNodePtr& node)
         return nullptr;
     // The control will get a copy of the tab order.
     spend_load_budget(LoadCost::control + LoadCost::attribute * std::ssize(m_context.tabOrder));
-    return providers->create_child_control(type, node);
+    ControlPtr control = providers->create_child_control(type, node);
+    // A provider may supply a control of its own, such as a page. Two items cannot share it, nor can it lie in itself.
+    if (control && hosted::get_host_item(*control)) {
+        const std::wstring reason = L"\n\nthe control '" + type + L"' has an item already";
+        ThrowHR(SetErrorInfoFromHResultWithText(E_FAIL, reason.c_str()));
+    }
+    return control;
 }
 
 void ZriLoader::load_state_items(const ItemPtr& item, const HVNodePtr& node)

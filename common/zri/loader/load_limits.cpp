@@ -26,6 +26,11 @@ void throw_if_failed()
         HRX hr = SetErrorInfoFromHResultWithText(E_FAIL, state.failure.c_str());
 }
 
+void fail_as_too_deep(const std::wstring& name)
+{
+    state.failure = L"\n\nload_external_item failed\n'" + name + L"' is circular or too deep";
+}
+
 } // namespace
 
 LoadScope::LoadScope() : m_outermost(!state.isLoading)
@@ -42,7 +47,7 @@ LoadScope::~LoadScope()
 ItemLoadScope::ItemLoadScope(const HVNodePtr& node) : m_itemsBefore(state.items++)
 {
     if (state.openNodes.size() >= MaximumNesting || std::ranges::count(state.openNodes, node.Get()) != 0)
-        state.failure = L"\n\nload_external_item failed\n'" + node.GetFullPath() + L"' is circular or too deep";
+        fail_as_too_deep(node.GetFullPath());
     spend_load_budget(LoadCost::item + LoadCost::node * node.GetChildCount());
     state.openNodes.push_back(node.Get());
 }
@@ -55,6 +60,13 @@ ItemLoadScope::~ItemLoadScope()
 int64_t ItemLoadScope::loaded_items() const
 {
     return state.items - m_itemsBefore;
+}
+
+void limit_item_depth(size_t depth, const std::wstring& itemName)
+{
+    if (depth >= MaximumNesting)
+        fail_as_too_deep(itemName);
+    throw_if_failed();
 }
 
 void spend_load_budget(int64_t cost)

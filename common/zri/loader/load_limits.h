@@ -55,6 +55,7 @@ private:
 };
 
 // These need an open LoadScope.
+void limit_item_depth(size_t depth, const std::wstring& itemName); // throws when it is deeper than nodes may nest
 void spend_load_budget(int64_t cost);
 void spend_load_budget_on_search();                    // a search through all items loaded so far
 void spend_load_budget_on_copy(const HVNodePtr& node); // a deep copy of the node

@@ -16,6 +16,14 @@ bool both_have_children(const ItemPtr& first, const ItemPtr& second)
     return first && second && first->has_children() && second->has_children();
 }
 
+size_t height_of(const ItemListPtr& list)
+{
+    size_t height = 0;
+    if (list)
+        list->for_each([&](const ItemPtr& item) { height = std::max(height, 1 + height_of(item->children)); });
+    return height;
+}
+
 // The target keeps its layout, and its background if that is a canvas.
 void replace_children(ZRItem& target, const ItemListPtr& children)
 {
@@ -47,8 +55,11 @@ void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSiz
         apply_item_template(change, target);
         if (change->window_control && change->window_control == target->window_control)
             hand_over_control(*change, target);
-        if (change->has_children())
+        if (change->has_children()) {
+            const size_t targetDepth = root->children->ancestors(target).size();
+            limit_item_depth(targetDepth + height_of(change->children), target->name);
             replace_children(*target, change->children);
+        }
         merge_children(change->onload_item, target, treeSize);
         // The originals go when the onload item is destroyed.
         copy_object_signals(change.get(), target.get());

@@ -235,6 +235,15 @@ TEST_F(Control, AppliesAStateTemplateWithItsPressedLook)
     }
 }
 
+TEST_F(Control, IsNotHostedByAnItemOfItsOwn)
+{
+    Load(R"(<layout><host control.type="zri_control" rect="0,0,50,50"><panel><inner size="9,9"/></panel></host>
+            </layout>)");
+    Call(L"item_set_state", Text(L"inner"), Item(L"host"));
+    EXPECT_FALSE(Item(L"inner")->window_control);
+    EXPECT_EQ(CountLogged(L"'inner' cannot host the control"), 1U);
+}
+
 TEST_F(Control, WritesNumbersAndFontSizes)
 {
     Load(R"(<layout><label class="text" font_name="Segoe UI" font_size="10" font_bold="700"/></layout>)");

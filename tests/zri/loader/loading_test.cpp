@@ -285,6 +285,18 @@ TEST_F(HostedControls, KeepAPasswordOfTheLayoutOutOfTheLog)
 
 using BadDocuments = LoaderFixture;
 
+// Owns one control, and supplies it again and again.
+class OwnerOfOne : public IZriChildControlFactory {
+public:
+    ControlPtr create_child_control(const std::wstring& type, const HVNodePtr&) override
+    {
+        return type == L"the_one" ? m_control : nullptr;
+    }
+
+private:
+    const ControlPtr m_control = std::make_shared<ZriControl>();
+};
+
 // Each level uses the next one ten times.
 std::string MultiplyingTemplates()
 {
@@ -305,6 +317,17 @@ std::string TemplateChain(int length)
     return text;
 }
 
+// Every change hangs an item below that of the change before it.
+std::string OnloadChain(int length)
+{
+    std::string text = "<layout><a><c0/><onload>";
+    for (int link = 0; link < length; ++link) {
+        const std::string name = "c" + std::to_string(link);
+        text += "<" + name + "><c" + std::to_string(link + 1) + "/></" + name + ">";
+    }
+    return text + "</onload></a></layout>";
+}
+
 std::string NestedMeasuredItems()
 {
     std::string text = R"(<leaf loader.count="10000" size="5,5"/>)";
@@ -318,6 +341,7 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
     folder.Write("other.xml", R"(<layout template="file://main.xml"/>)");
     folder.WriteBytes("malformed.xml", "<nr><n n='layout'>");
     folder.WriteBytes("noise.png", std::string(1'000'000, 'x'));
+    providers->add(std::make_shared<OwnerOfOne>());
     const std::pair<std::string, const wchar_t*> cases[] = {
         {"<other/>", L"no root item"},
         {R"(<layout><a template="/absent"/></layout>)", L"item node not found\n'/absent'"},
@@ -328,7 +352,9 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
         {R"(<layout><a><b items="/layout"/></a></layout>)", L"circular"},
         {R"(<layout><a onhover="/layout"/></layout>)", L"circular"},
         {R"(<layout template="file://other.xml"/>)", L"circular"},
+        {R"(<layout><a control.type="the_one"><b control.type="the_one"/></a></layout>)", L"'the_one' has an item"},
         {TemplateChain(200), L"too deep"},
+        {OnloadChain(3000), L"too deep"},
         {MultiplyingTemplates(), L"too large"},
         {NestedMeasuredItems(), L"too large"},
         {R"(<layout><a loader.count="2000000000" control.type="zri_control"/></layout>)", L"too large"},
@@ -338,7 +364,7 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
         const size_t logged = CountLogged(L"ZRI: loading");
         EXPECT_PRED_FORMAT2(IsSubstring, expected, ErrorOf(document)) << document;
         EXPECT_EQ(CountLogged(L"ZRI: loading"), logged + 1) << document;
-        EXPECT_EQ(ErrorOf(TemplateChain(20)), L"");
+        EXPECT_EQ(ErrorOf(TemplateChain(20) + OnloadChain(20)), L"");
     }
 }
 
