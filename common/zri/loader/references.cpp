@@ -55,11 +55,11 @@ HRESULT ZriLoader::load_from_file(const ItemPtr& item, const FileReference& refe
     child.m_depth = m_depth;
     const std::wstring path = resolve_relative_path(m_context.documentFolder, reference.file);
     if (kind == ReferenceKind::Item) {
-        if (const HRESULT result = child.load_document(item, path, reference.nodePath); FAILED(result))
+        if (const HRESULT result = child.load_into_item(item, path, reference.nodePath, false); FAILED(result))
             return result;
     } else {
         const ItemListPtr loaded = ZRItemList::make_shared();
-        if (const HRESULT result = child.load_document_items(loaded, path, reference.nodePath); FAILED(result))
+        if (const HRESULT result = child.load_external_item(loaded, path, reference.nodePath, false); FAILED(result))
             return result;
         ZRItemList& children = item->ensure_children();
         for (ItemPtr& loadedItem : loaded->take_all())

@@ -118,15 +118,17 @@ TEST_F(LayoutConnections, BelongToThePageWhenAnItemIsLoadedWithoutAnOwner)
 {
     Receiver page;
     context.page = &page;
-    ZriLoader loader(context);
-    const ItemPtr item = ZRItem::make_named();
     const std::wstring path = folder.Write("item.xml", R"(<layout><a>
         <onclick action="take" target="\"><params t="int" value="7"/></onclick>
     </a></layout>)");
 
-    ASSERT_EQ(loader.load_into_item(item, path, L"", true), S_OK);
-    emit_signal(item->find_child(L"a").get(), L"onclick");
-    EXPECT_EQ(page.received, L"7;");
+    ZriLoader loader(context);
+    const ItemPtr direct = ZRItem::make_named();
+    ASSERT_EQ(loader.load_into_item(direct, path, L"", true), S_OK);
+    const ItemPtr referenced = loader.load_item_from_path(L"file://" + path);
+    for (const ItemPtr& item : {direct, referenced})
+        emit_signal(item->find_child(L"a").get(), L"onclick");
+    EXPECT_EQ(page.received, L"7;7;");
     EXPECT_TRUE(loader.context().ownerAddresses.empty());
 }
 
