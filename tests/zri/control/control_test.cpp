@@ -244,6 +244,16 @@ TEST_F(Control, IsNotHostedByAnItemOfItsOwn)
     EXPECT_EQ(CountLogged(L"'inner' cannot host the control"), 1U);
 }
 
+TEST_F(Control, LogsAFailingSlotOfItsBaseUnderTheBase)
+{
+    ZriControl control; // it has no window for the message box
+    const HVNodePtr dialog = ParseShortNode(R"(<dialog template="/absent"/>)");
+    EXPECT_EQ(emit_signal(static_cast<ZriControlBase*>(&control), L"show_dialog", dialog), 0);
+    EXPECT_EQ(CountLogged(L"MethodCaller<class ZRILibrary::ZriControlBase,long,class HVNodePtr const &>::call_method "
+                          L"failed: "),
+              1U);
+}
+
 TEST_F(Control, WritesNumbersAndFontSizes)
 {
     Load(R"(<layout><label class="text" font_name="Segoe UI" font_size="10" font_bold="700"/></layout>)");
