@@ -7,12 +7,33 @@
 
 #include <iostream>
 
+namespace {
+
+void PrintUsage(std::ostream& stream)
+{
+    stream << "gallery [PAGE [SCREENSHOT.png]]\nThe pages are:\n";
+    for (const auto& page : GalleryPage::All())
+        stream << "  " << Utf8FromWide(page.first) << "\n";
+}
+
+} // namespace
+
 int main(int argc, char** argv)
 {
+    const std::wstring title = argc > 1 ? WideFromUtf8(argv[1]) : GalleryPage::All().begin()->first;
+    if (title == L"--help") {
+        PrintUsage(std::cout);
+        return 0;
+    }
+    if (!GalleryPage::All().contains(title)) {
+        std::cerr << "There is no page '" << argv[1] << "'.\n";
+        PrintUsage(std::cerr);
+        return 2;
+    }
     try {
         Scene scene;
         const auto window = std::make_shared<GalleryWindow>();
-        window->ShowPage(argc > 1 ? WideFromUtf8(argv[1]) : GalleryPage::All().begin()->first);
+        window->ShowPage(title);
         SetWindowTextW(window->get_hwnd(), L"ZRI gallery");
         scene.Show(window);
         if (argc > 2) {
@@ -24,9 +45,7 @@ int main(int argc, char** argv)
         }
         return 0;
     } catch (...) {
-        std::cerr << Utf8FromWide(FormatErrorText(ReportCurrentException())) << "\nThe pages are:\n";
-        for (const auto& page : GalleryPage::All())
-            std::cerr << "  " << Utf8FromWide(page.first) << "\n";
+        std::cerr << Utf8FromWide(FormatErrorText(ReportCurrentException())) << "\n";
         return 1;
     }
 }

@@ -2,8 +2,10 @@
 // Keeps a bad document from exhausting the stack, the memory or the user's patience.
 //
 // Templates multiply: ten small nodes can describe a billion items, or themselves. So everything that one load does,
-// with the loads that its templates and controls start, draws on one budget of the thread. When a limit is passed,
-// that step and every later one throws HRX until the outermost load has ended.
+// with the loads that its templates and controls start, draws on one budget of the thread: reading files, copying
+// nodes, creating, searching and measuring items, making connections and decoding images. When a limit is passed, that
+// step and every later one throws HRX until the outermost load has ended. What follows a load, such as creating the
+// windows of its controls and painting, is not counted.
 
 #include "general/datalayer/hvnodeptr.h"
 
@@ -11,7 +13,10 @@
 
 namespace ZRILibrary {
 
-// In proportion to the time and memory that each step takes. The budget suffices for about 50,000 ordinary items.
+// The costs follow the measured time and memory of each step, so that a load ends within seconds and below 1 GB
+// whatever it spends the budget on. The dearest unit is a character of an item's text, with 8 bytes. A control costs as
+// much as 50 items because of its window: that of a text box takes 200 KB. The budget suffices for about 50,000
+// ordinary items.
 namespace LoadCost {
 constexpr int64_t character = 1;
 constexpr int64_t pixel = 1;
