@@ -67,11 +67,15 @@ function(embed_library program name)
 
   add_library(${name} MODULE)
   target_link_libraries(${name} PRIVATE ${rooms})
-  # The program copies the library at every start, so only a debug build keeps the line numbers.
-  target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions $<$<NOT:$<CONFIG:Debug>>:-s>)
+  target_link_options(${name} PRIVATE -Wl,-Bsymbolic-functions)
   set_target_properties(${name} PROPERTIES PREFIX "" SUFFIX ".so")
+  # The program copies the library at every start, so only a debug build compiles the symbols and line numbers in. In
+  # any build <name>.so has them, and the build ID of the copy.
+  set(copy ${CMAKE_CURRENT_BINARY_DIR}/${name}.embedded)
+  add_custom_command(TARGET ${name} POST_BUILD BYPRODUCTS ${copy} COMMAND_EXPAND_LISTS
+                     COMMAND ${CMAKE_OBJCOPY} $<$<NOT:$<CONFIG:Debug>>:--strip-all> $<TARGET_FILE:${name}> ${copy})
   add_dependencies(${program} ${name})
-  add_resource(${program} LIBRARY ${name} ${CMAKE_CURRENT_BINARY_DIR}/${name}.so)
+  add_resource(${program} LIBRARY ${name} ${copy})
 endfunction()
 
 # One test program for the sources of tests/<folder>; each test case runs on its own in ctest.
