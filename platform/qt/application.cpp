@@ -8,8 +8,14 @@
 
 #include <QApplication>
 #include <QIcon>
+#include <QSessionManager>
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <filesystem>
 #include <mutex>
+#include <string>
 
 namespace QtLayer {
 
@@ -17,13 +23,37 @@ namespace {
 
 bool hasDisplay = false;
 
-// Ignores QEvent::Quit. At the end of a desktop session Qt would close all windows, which the program could not
-// distinguish from the user closing them.
+// The session waits until its connection is closed. Exiting alone can take seconds: a thread that flushes a file ends
+// only when the disk has answered.
+void CloseConnections()
+{
+    const int nothing = open("/dev/null", O_RDWR | O_CLOEXEC);
+    std::error_code ignored; // another thread may close the file meanwhile
+    for (const std::filesystem::directory_entry& file : std::filesystem::directory_iterator("/proc/self/fd"))
+        if (file.is_socket(ignored))
+            dup2(nothing, std::stoi(file.path().filename())); // close would free the number for another thread's file
+}
+
 class Application final : public QApplication {
 public:
-    using QApplication::QApplication;
+    Application(int& count, char** arguments) : QApplication(count, arguments)
+    {
+        connect(this, &QGuiApplication::saveStateRequest, [](QSessionManager& session) {
+            // The program itself decides whether it starts at the next login, and does not know the session's options.
+            session.setRestartHint(QSessionManager::RestartNever);
+        });
+    }
 
-    bool event(QEvent* event) override { return event->type() == QEvent::Quit || QApplication::event(event); }
+protected:
+    bool event(QEvent* event) override
+    {
+        // Qt would close all windows, which the program could not distinguish from the user closing them.
+        if (event->type() == QEvent::Quit) {
+            CloseConnections();
+            _exit(0);
+        }
+        return QApplication::event(event);
+    }
 };
 
 void StartApplication()

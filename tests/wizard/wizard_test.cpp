@@ -8,7 +8,6 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
 
-#include <QCoreApplication>
 #include <gmock/gmock.h>
 
 namespace {
@@ -196,9 +195,6 @@ TEST_F(Wizard, RetriesAfterAFailure)
 TEST_F(Wizard, OnlyTheUserGivesUpAFailedDownload)
 {
     DownloadAndFail();
-    QEvent endOfSession(QEvent::Quit);
-    QCoreApplication::sendEvent(QCoreApplication::instance(), &endOfSession);
-    RunPending();
     Launch(); // the window is destroyed without being closed
     ASSERT_TRUE(Appears(L"btn_retry"));
     Click(L"progress_page/btn_back");

@@ -57,6 +57,14 @@ void Mouse(QEvent::Type type, QPoint place, Qt::MouseButton button, Qt::MouseBut
     Send(QMouseEvent(type, place, corner + place, button, held, Qt::NoModifier));
 }
 
+TEST(QtWindows, EndAtOnceWithTheDesktopSession)
+{
+    testing::FLAGS_gtest_death_test_style = "threadsafe";
+    QtLayer::EnsureQtApplication();
+    QEvent endOfSession(QEvent::Quit);
+    EXPECT_EXIT(QCoreApplication::sendEvent(qApp, &endOfSession), testing::ExitedWithCode(0), "");
+}
+
 TEST(QtWindows, ChildrenAreLaidOverTheirParentAndClippedToIt)
 {
     const HWND main = Create(WS_OVERLAPPED, nullptr, {50, 60, 350, 260}, red);
