@@ -5,6 +5,7 @@
 #include "platform/qt/display.h"
 #include "platform/qt/picturefile.h"
 #include "platform/qt/surface.h"
+#include "platform/qt/x11.h"
 
 #include <QApplication>
 #include <QIcon>
@@ -74,6 +75,7 @@ void StartApplication()
     static int count = 3;
     new Application(count, arguments);
     QApplication::setQuitOnLastWindowClosed(false);
+    WatchWindows();
 }
 
 } // namespace

@@ -45,10 +45,8 @@ bool ReachesWayland()
 
 void WriteMessage(QtMsgType type, const QMessageLogContext& context, const QString& message)
 {
-    if (type == QtFatalMsg || message.contains("connection broke")) {
-        std::fprintf(stderr, "ERROR The display cannot be used: %s\n", qPrintable(message.section('\n', 0, 0)));
-        _exit(FailureCode);
-    }
+    if (type == QtFatalMsg || message.contains("connection broke"))
+        EndProcessWithoutDisplay(qPrintable(message.section('\n', 0, 0)));
     std::fprintf(stderr, "%s\n", qPrintable(qFormatLogMessage(type, context, message)));
 }
 
@@ -72,6 +70,12 @@ DisplayChoice ChooseDisplay()
 void EndProcessWhenDisplayFails()
 {
     qInstallMessageHandler(WriteMessage);
+}
+
+void EndProcessWithoutDisplay(const char* reason)
+{
+    std::fprintf(stderr, "ERROR The display cannot be used: %s\n", reason);
+    _exit(FailureCode);
 }
 
 } // namespace QtLayer

@@ -18,5 +18,6 @@ DisplayChoice ChooseDisplay();
 // From now on a lost display, or a fatal error of Qt, ends the process at once with the code 255. Qt itself would
 // abort, or call exit() and so destroy static objects under running threads.
 void EndProcessWhenDisplayFails();
+[[noreturn]] void EndProcessWithoutDisplay(const char* reason);
 
 } // namespace QtLayer

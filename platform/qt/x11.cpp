@@ -1,6 +1,12 @@
 #include "platform/qt/x11.h"
 
+#include "platform/neverdestroyed.h"
+#include "platform/qt/display.h"
+
+#include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
+#include <QWidget>
+#include <QWindow>
 
 #include <xcb/xcb.h>
 
@@ -24,6 +30,27 @@ xcb_atom_t FindAtom(xcb_connection_t* connection, std::string_view name)
         xcb_intern_atom_reply(connection, cookie, nullptr), free);
     return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
+
+// Qt forgets a window before it destroys it. But a widget is still found by a window that Qt has replaced, as it does
+// when it shows a popup.
+bool IsInUse(xcb_window_t window)
+{
+    const QWidget* const widget = QWidget::find(window);
+    const QWindow* const current = widget ? widget->windowHandle() : nullptr;
+    return current && current->handle() && current->winId() == window;
+}
+
+class WindowWatch final : public QAbstractNativeEventFilter {
+public:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        constexpr uint8_t sentByProgram = 0x80;
+        const auto& event = *static_cast<const xcb_destroy_notify_event_t*>(message);
+        if ((event.response_type & ~sentByProgram) == XCB_DESTROY_NOTIFY && IsInUse(event.window))
+            EndProcessWithoutDisplay("another program has destroyed the window");
+        return false;
+    }
+};
 
 } // namespace
 
@@ -55,6 +82,13 @@ void BringForward(uint32_t window)
     xcb_send_event(connection, 0, root, XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
                    reinterpret_cast<const char*>(&event));
     xcb_flush(connection);
+}
+
+void WatchWindows()
+{
+    static NeverDestroyed<WindowWatch> watch;
+    if (Connection())
+        qApp->installNativeEventFilter(watch.Get());
 }
 
 } // namespace QtLayer

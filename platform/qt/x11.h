@@ -16,4 +16,8 @@ void FlushDisplay();
 // Activates the window with a task bar's request, which window managers always grant.
 void BringForward(uint32_t window);
 
+// From now on the process ends, as with a lost display, when another program destroys one of its windows. Qt would
+// ignore that, and the program would continue where nobody sees it.
+void WatchWindows();
+
 } // namespace QtLayer

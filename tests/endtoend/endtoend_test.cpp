@@ -14,6 +14,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr int ClosedByUser = 1;
+constexpr int DisplayLost = 255;
 constexpr char FirstFragment[] = "*/fragment-0001";
 constexpr char LastFragment[] = "*/fragment-0004";
 
@@ -108,6 +109,7 @@ TEST_F(EndToEnd, DownloadsByKeyboardAlone)
     m_user->Await(Page::Settings);
     m_user->Press({"Tab", "Down", "space", "Tab"});
     m_user->Type(m_target);
+    m_user->Press({"Menu", "Escape"});                        // of the text box
     m_user->Press({"Return", "Tab", "Tab", "Tab", "Return"}); // the first Return must not start anything
     m_user->Await(Page::Done);
     m_user->Press({"alt+F4"});
@@ -177,6 +179,13 @@ TEST_F(EndToEnd, ContinuesAfterBeingKilled)
         Restart();
     }
     ExpectSuccess();
+}
+
+TEST_F(EndToEnd, EndsWhenAnotherProgramDestroysItsWindow)
+{
+    m_user->Await(Page::SelectMode);
+    m_screen.Control({"search", "--onlyvisible", "--name", "^DownloadManager$", "windowclose"});
+    EXPECT_EQ(m_user->AwaitExitCode(), DisplayLost);
 }
 
 TEST_F(EndToEnd, ShowsAFailingListAndFetchesItAgain)
