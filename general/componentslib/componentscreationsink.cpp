@@ -33,14 +33,6 @@ CComponentPtr<IComponentBase> CreateProxyInstance(REFGUID proxyId, REFIID interf
     return proxy;
 }
 
-// Static, so that no component is ever created without the sink.
-const struct CreationSinkRegistration {
-    CreationSinkRegistration()
-    {
-        GetCreationSinkSlot().Install(CreateComponent<ICreationSink, HVComponentsCreationSink>().Get());
-    }
-} registration;
-
 } // namespace
 
 HRESULT HVComponentsCreationSink::OnPostCreation(REFGUID componentId, REFIID interfaceId, IComponentsModule* module,
@@ -65,6 +57,11 @@ HRESULT HVComponentsCreationSink::OnPostCreation(REFGUID componentId, REFIID int
 
 CreationSinkSlot& GetCreationSinkSlot()
 {
-    static NeverDestroyed<CreationSinkSlot> slot;
-    return *slot;
+    // Not before main: every component reads the settings, and a failure there would abort the program.
+    static CreationSinkSlot& slot = []() -> CreationSinkSlot& {
+        static NeverDestroyed<CreationSinkSlot> created;
+        created->Install(CreateComponent<ICreationSink, HVComponentsCreationSink>().Get());
+        return *created;
+    }();
+    return slot;
 }

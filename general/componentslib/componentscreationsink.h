@@ -36,7 +36,7 @@ public:
                            IComponentBase** replacement) override;
 };
 
-// Holds the process's only sink. It is set before main and only read afterwards.
+// Holds the process's only sink. It is set on first use and only read afterwards.
 class CreationSinkSlot {
 public:
     void Install(ICreationSink* sink)

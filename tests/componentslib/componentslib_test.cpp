@@ -2,6 +2,7 @@
 
 #include "general/componentslib/appexecution.h"
 #include "general/componentslib/componentlookup.h"
+#include "general/componentslib/componentscreationsink.h"
 #include "general/componentslib/configurationnodes.h"
 #include "general/datalayer/hvstorage.h"
 #include "tests/componentslib/configurationtext.h"
@@ -146,6 +147,7 @@ TEST_F(ComponentsLib, StartsAndStopsAThousandTimes)
 {
     const HVNodePtr configuration = Configuration();
     const size_t threads = CountThreads();
+    GetCreationSinkSlot(); // creates a component that stays
     const uint32_t liveComponents = GetModuleObject()->Lock();
     for (int i = 0; i < 1000; ++i) {
         ASSERT_EQ(ComponentsLibInitialize(configuration.Get(), SetAppRunning), S_OK);

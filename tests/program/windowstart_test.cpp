@@ -4,7 +4,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -64,6 +66,43 @@ TEST_F(WindowStart, ReportsALayoutArgumentThatDoesNotLoad)
     m_environment.emplace_back("QT_QPA_PLATFORM=offscreen");
     std::ofstream(m_root / "broken.xml") << "<nr><n";
     Failure(DOWNLOAD_MANAGER, {"program", "-p", m_root / "broken.xml"});
+}
+
+TEST_F(WindowStart, SaysWhyItCannotReadItsOwnFile)
+{
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer needs /proc too";
+#endif
+    if (system("unshare --mount true") != 0)
+        GTEST_SKIP() << "needs the right to hide /proc";
+    const std::filesystem::path program = m_root / "copy";
+    std::filesystem::copy_file(DOWNLOAD_MANAGER, program);
+    std::filesystem::permissions(program, std::filesystem::perms::owner_exec);
+    const std::vector<std::string> withoutRights{"env", "setpriv", "--bounding-set=-all", program};
+    const std::vector<std::string> withoutProc{
+        "env", "unshare", "--mount", "sh", "-c", "umount --lazy /proc && exec \"$0\" \"$@\"", DOWNLOAD_MANAGER};
+    for (const auto& [command, reason] :
+         {std::pair{withoutRights, "Permission denied"}, {withoutProc, "No such file or directory"}}) {
+        for (const std::vector<std::string>& options : {std::vector<std::string>{}, {"-g", "{1}"}}) {
+            std::vector<std::string> arguments = command;
+            arguments.insert(arguments.end(), options.begin(), options.end());
+            const ProgramResult result = ProgramRun(arguments, m_environment, m_root, "/usr/bin/env").Wait();
+            EXPECT_EQ(result.exitCode, 255);
+            EXPECT_THAT(result.errors, testing::MatchesRegex("ERROR [^\n]*: " + std::string(reason) + "\n"));
+        }
+    }
+}
+
+TEST_F(WindowStart, SaysThatADownloadRunsWithoutAWindow)
+{
+    Offer({SamplePackage()});
+    m_site->AddFault("/PackageList.xml", {Fault::Kind::Stall, 0});
+    const auto download = Start(m_packages.front().guid, m_target);
+    while (download->IsRunning() && m_site->CountRequests("/PackageList.xml") == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    const ProgramResult wizard = ProgramRun({"program"}, m_environment, m_root).Wait();
+    EXPECT_EQ(wizard.exitCode, 0);
+    EXPECT_THAT(wizard.output, HasSubstr("already running without a window"));
 }
 
 } // namespace

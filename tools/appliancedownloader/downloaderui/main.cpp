@@ -10,7 +10,10 @@
 #include <malloc.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
+#include <cstdio>
+#include <cstring>
 
 namespace {
 
@@ -22,6 +25,16 @@ void OpenClosedStandardStreams()
         file = open("/dev/null", O_RDWR);
     } while (file >= 0 && file <= STDERR_FILENO);
     close(file);
+}
+
+// The texts, the layouts and the window's library are read from the program's own file.
+bool CanReadOwnFile()
+{
+    constexpr char File[] = "/proc/self/exe";
+    if (access(File, R_OK) == 0)
+        return true;
+    std::fprintf(stderr, "ERROR The program cannot read its own file, %s: %s\n", File, std::strerror(errno));
+    return false;
 }
 
 // Returns large buffers to the system at once. Otherwise every thread that has saved a long list would keep the memory.
@@ -36,6 +49,8 @@ void KeepLittleMemory()
 int main(int argc, char** argv)
 {
     OpenClosedStandardStreams();
+    if (!CanReadOwnFile())
+        return -1;
     signal(SIGXFSZ, SIG_IGN); // a write beyond the file size limit fails instead of ending the program
     KeepLittleMemory();
     SetCommandLine(argc, argv);

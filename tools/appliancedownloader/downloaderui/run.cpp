@@ -121,6 +121,8 @@ int ActivateFirstInstance()
         if (IsIconic(window))
             ShowWindow(window, SW_RESTORE);
         SetForegroundWindow(window);
+    } else {
+        WriteConsoleText(L"The program is already running without a window. Wait until its download has ended.\n");
     }
     return 0;
 }
