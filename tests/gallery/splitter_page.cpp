@@ -11,6 +11,8 @@ const GalleryPage page{L"Splitter and item view", R"(
         <control.props orientation="vertical"/>
         <upper template="\pane" onload.label.value="Upper pane"/>
         <splitter_handle template="\handle" size="-1,6"/>
+        <middle template="\pane" splitter.item.min_size="40" onload.label.value="At least 40 high"/>
+        <splitter_handle_2 template="\handle" size="-1,6"/>
         <lower template="\pane" size="-1,110" onload.label.value="Lower pane"/>
     </inner>
 </outer>

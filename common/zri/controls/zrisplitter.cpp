@@ -12,6 +12,11 @@ namespace {
 
 const ClassSlots<CZriSplitter> slots{L"CZriSplitter", make_slot<&CZriSplitter::SetItemMinSize>(L"SetItemMinSize")};
 
+uint16_t stretch_factor(LONG length)
+{
+    return uint16_t(std::clamp(length, 0, 0xFFFF));
+}
+
 } // namespace
 
 bool CZriSplitter::load_own_layout(const HVNodePtr& node, ZriLoader& /*loader*/)
@@ -98,10 +103,8 @@ CZriSplitter::Pane CZriSplitter::pane_beside(const ItemPtr& handle, bool after) 
         if (!after)
             return {item, pane.*axis().start, handle->rect().*axis().start - pane.*axis().end};
         const LONG bound = get_rect().*axis().end;
-        // A row moves this pane up to take the place of a collapsed one, and leaves the room behind it empty.
-        const bool movedUp = index >= 2 && is_collapsed(items.at(size_t(index) - 2));
-        const LONG end = movedUp ? edge_of_room(index, true) : pane.*axis().end;
-        return {item, bound ? std::min(bound, end) : end, pane.*axis().start - handle->rect().*axis().end};
+        return {item, bound ? std::min(bound, pane.*axis().end) : pane.*axis().end,
+                pane.*axis().start - handle->rect().*axis().end};
     }
     // Layouts do not place a hidden item, so its rectangle says nothing.
     if (item && handle == m_draggedHandle && is_collapsed(item))
@@ -109,16 +112,35 @@ CZriSplitter::Pane CZriSplitter::pane_beside(const ItemPtr& handle, bool after) 
     return {};
 }
 
-// Changes the item's design by as much as its rectangle must change, so that later layout passes keep the result. What
-// the design leaves to the layout, a position in a row or a length that stretches, stays so.
+bool CZriSplitter::has_own_position(const ZRItem& item) const
+{
+    return item.layout.rect.*axis().start > 0;
+}
+
+// A row or a column shares out the room that its sized items leave, by stretch factors. An item whose factor is its
+// length keeps that length, and all grow alike when the splitter does.
+void CZriSplitter::hold_lengths() const
+{
+    const ZRItemList& items = *get_items_ptr();
+    const LONG fairShare = axis().length(get_rect()) / LONG(items.size()); // for a pane that has not been shown yet
+    for (const ItemPtr& item : items) {
+        const LONG length = axis().length(item->rect());
+        item->layout.*axis().stretch = stretch_factor(item->is_visible() || length > 0 ? length : fairShare);
+    }
+    items.get_layout()->set_stretch({}); // they would replace the factors of the items
+}
+
+// Changes what the layout works from, so that every later pass gives the same result. A sized item changes by as much
+// as its rectangle must change: a resize rule may have made that longer than the size in the design.
 void CZriSplitter::place_item(ZRItem& item, LONG start, LONG length) const
 {
     RECT& designed = item.layout.rect;
+    item.layout.*axis().stretch = stretch_factor(length);
     if (const LONG designedLength = axis().length(designed); designedLength > 0) {
         const LONG wanted = limit_coordinate(int64_t(designedLength) + length - axis().length(item.rect()));
         designed.*axis().end = designed.*axis().start + std::max(wanted, 1);
     }
-    if (designed.*axis().start > 0)
+    if (has_own_position(item))
         axis().move_to(designed, std::max(designed.*axis().start + start - item.rect().*axis().start, 1));
 }
 
@@ -137,21 +159,30 @@ void CZriSplitter::move_handle(const ItemPtr& handle, LONG position)
     if (const auto minimum = m_minimumSizes.find(after.item->name); minimum != m_minimumSizes.end())
         position = std::min(position, last - minimum->second);
 
+    const bool closesBefore = position <= first;
+    const bool closesAfter = position >= last;
+    const bool closes = closesBefore || closesAfter;
     if (handle == m_draggedHandle) {
-        set_collapsed(before.item, position <= first);
-        set_collapsed(after.item, position >= last);
-    } else if (position == handle->rect().*axis().start && after.outerEdge == after.item->rect().*axis().end) {
+        set_collapsed(before.item, closesBefore);
+        set_collapsed(after.item, closesAfter);
+    } else if (closes ||
+               (position == handle->rect().*axis().start && after.outerEdge == after.item->rect().*axis().end)) {
         return;
     }
-    if (position > first && position < last) {
-        // The layout would share the room between two stretching panes as before.
-        RECT& designed = before.item->layout.rect;
-        if (axis().length(designed) <= 0 && axis().length(after.item->layout.rect) <= 0)
-            designed.*axis().end = designed.*axis().start + position - first;
-        else
-            place_item(*before.item, before.outerEdge, position - first);
+
+    // When a pane closes, the other takes the whole room, but items with positions of their own stay where they are.
+    if (!closes || !has_own_position(*handle)) {
+        if (closesBefore)
+            position = before.outerEdge;
+        else if (closesAfter)
+            position = after.outerEdge - thickness;
+        const LONG afterStart = position + thickness + after.gap;
+        hold_lengths();
         place_item(*handle, position, thickness);
-        place_item(*after.item, position + thickness + after.gap, last - position);
+        if (!closesBefore)
+            place_item(*before.item, before.outerEdge, position - first);
+        if (!closesAfter)
+            place_item(*after.item, afterStart, after.outerEdge - afterStart);
     }
     update_layout(true);
     RedrawWindow(get_hwnd(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);

@@ -5,6 +5,9 @@
 //
 // Property: "orientation" (horizontal by default). A pane may have the attribute "splitter.item.min_size". A pane
 // without a minimum is hidden when its handle is dragged over it, and shown again when the handle is dragged back.
+//
+// A drag changes the two panes beside the handle and no other. It changes their layout settings, from which the layout
+// then places all items: the size of a pane that has one, else its stretch factor.
 
 #include "common/zri/zri_control.h"
 
@@ -48,7 +51,9 @@ private:
 
     Pane pane_beside(const ItemPtr& handle, bool after) const;
     LONG edge_of_room(int paneIndex, bool after) const;
+    bool has_own_position(const ZRItem& item) const; // else the layout places it
     void move_handle(const ItemPtr& handle, LONG position);
+    void hold_lengths() const;
     void place_item(ZRItem& item, LONG start, LONG length) const;
     void relayout(); // applies the minimum sizes and the control's bounds again
 

@@ -39,11 +39,11 @@ void Layout::stretch_unsized_items(LayoutItems items)
             continue;
         if (!is_valid_layout_size(rect_width(item.block->rect))) {
             item.flags |= layout_flag::left | layout_flag::right;
-            item.hstretch = std::max<uint8_t>(item.hstretch, 1);
+            item.hstretch = std::max<uint16_t>(item.hstretch, 1);
         }
         if (!is_valid_layout_size(rect_height(item.block->rect))) {
             item.flags |= layout_flag::top | layout_flag::bottom;
-            item.vstretch = std::max<uint8_t>(item.vstretch, 1);
+            item.vstretch = std::max<uint16_t>(item.vstretch, 1);
         }
     }
 }

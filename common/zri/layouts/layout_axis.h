@@ -14,6 +14,7 @@ struct LayoutAxis {
     LONG SIZE::*size;
     LONG POINT::*coordinate;
     bool LayoutItem::*calculated;
+    uint16_t ZRItemLayout::*stretch;
     uint16_t start_flag;
     uint16_t end_flag;
     uint16_t center_flag;
@@ -34,6 +35,7 @@ inline constexpr LayoutAxis horizontal_axis{
     .size = &SIZE::cx,
     .coordinate = &POINT::x,
     .calculated = &LayoutItem::calc_width,
+    .stretch = &ZRItemLayout::hstretch,
     .start_flag = layout_flag::left,
     .end_flag = layout_flag::right,
     .center_flag = layout_flag::hcenter,
@@ -46,6 +48,7 @@ inline constexpr LayoutAxis vertical_axis{
     .size = &SIZE::cy,
     .coordinate = &POINT::y,
     .calculated = &LayoutItem::calc_height,
+    .stretch = &ZRItemLayout::vstretch,
     .start_flag = layout_flag::top,
     .end_flag = layout_flag::bottom,
     .center_flag = layout_flag::vcenter,

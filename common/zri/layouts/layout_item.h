@@ -71,8 +71,8 @@ struct ZRItemLayout {
     // For grids, rows and columns.
     uint8_t row_span : 4 = 1;
     uint8_t col_span : 4 = 1;
-    uint8_t hstretch : 4 = 0;
-    uint8_t vstretch : 4 = 0;
+    uint16_t hstretch = 0; // a document sets up to 15
+    uint16_t vstretch = 0;
     Margins margins; // kept free around the item when it is aligned
 };
 
@@ -116,8 +116,8 @@ struct LayoutItem {
     const ZRItemLayout* block;
     RECT rect; // each layout of a chain works on what the previous one left here
     uint16_t flags;
-    uint8_t hstretch;
-    uint8_t vstretch;
+    uint16_t hstretch;
+    uint16_t vstretch;
     bool visible = true;
     bool calc_width = false;
     bool calc_height = false;

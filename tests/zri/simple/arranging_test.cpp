@@ -50,9 +50,18 @@ TEST_F(Splitter, MovesPanesThatHaveTheirOwnPositions)
 {
     LoadControl("splitter", "rect='0,0,100,300'", "orientation='vertical'",
                 "<a rect='0,0,100,100'/><splitter_handle rect='0,100,100,4'/><b rect='0,104,100,196'/>");
+    const auto edges = [&] {
+        return Edges{Place(L"a").bottom, Place(L"splitter_handle").top, Place(L"b").top, Place(L"b").bottom};
+    };
     Drag({50, 101}, {50, 151});
-    EXPECT_EQ((Edges{Place(L"a").bottom, Place(L"splitter_handle").top, Place(L"b").top, Place(L"b").bottom}),
-              (Edges{150, 150, 154, 300}));
+    EXPECT_EQ(edges(), (Edges{150, 150, 154, 300}));
+    Drag({50, 151}, {50, 0});
+    EXPECT_EQ(Shown(L"it"), L"splitter_handle b ");
+    const LONG left = Place(L"splitter_handle").top; // by the last movement before the pane closed
+    EXPECT_GT(left, 0);
+    Drag({50, left + 1}, {50, 61});
+    EXPECT_EQ(Shown(L"it"), L"a splitter_handle b ");
+    EXPECT_EQ(edges(), (Edges{60, 60, 64, 300}));
 }
 
 TEST_F(Splitter, OpensAgainOnlyThePanesThatItClosed)
@@ -71,6 +80,57 @@ TEST_F(Splitter, OpensAgainOnlyThePanesThatItClosed)
     It().set_item_visible_by_path(L"b", false);
     DragHandleTo(60);
     EXPECT_FALSE(Item(L"b")->is_visible());
+}
+
+TEST_F(Splitter, ChangesOnlyThePanesBesideTheHandle)
+{
+    const struct {
+        const char* layout;
+        const char* width; // of each pane
+        const wchar_t* handle;
+        LONG dragTo;
+        Edges ends; // of the panes that are left
+    } cases[] = {
+        {"", "-1", L"splitter_handle_2", 268, {97, 268, 300}},
+        {"", "-1", L"splitter_handle", 20, {90, 198, 300}},
+        {"", "-1", L"splitter_handle", 250, {194, 300}},
+        {"", "-1", L"splitter_handle_2", 20, {97, 300}},
+        {"", "-1", L"splitter_handle_2", 350, {97, 296}},
+        {"layout.stretch='2,0,1,0,1'", "-1", L"splitter_handle_2", 250, {146, 250, 300}},
+        {"", "96", L"splitter_handle_2", 150, {96, 150, 296}},
+        {"", "96", L"splitter_handle_2", 20, {96, 296}},
+    };
+    const auto ends = [&] {
+        Edges shown;
+        for (const wchar_t* const name : {L"a", L"b", L"c"})
+            if (Item(name)->is_visible())
+                shown.push_back(Place(name).right);
+        return shown;
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(testing::Message() << each.layout << " " << each.width << ": to " << each.dragTo);
+        const std::string pane = std::string(" width='") + each.width + "'/>";
+        LoadControl("splitter", std::string("rect='0,0,300,100' layout.type='row' layout.spacing='0' ") + each.layout,
+                    "",
+                    "<a splitter.item.min_size='90'" + pane + "<splitter_handle width='4'/><b" + pane +
+                        "<splitter_handle_2 width='4'/><c" + pane);
+        const Edges before = ends();
+        const LONG start = Place(each.handle).left;
+        Drag({start + 1, 50}, {each.dragTo + 1, 50});
+        EXPECT_EQ(ends(), each.ends);
+        Drag({Place(each.handle).left + 1, 50}, {start + 1, 50});
+        EXPECT_EQ(ends(), before);
+    }
+}
+
+TEST_F(Splitter, GivesRoomToAPaneThatIsShownAfterADrag)
+{
+    LoadControl("splitter", "rect='0,0,300,100' layout.type='row' layout.spacing='0'", "",
+                "<a/><splitter_handle width='4'/><b/><late visible='0'/>");
+    DragHandleTo(100);
+    It().set_item_visible_by_path(L"late", true);
+    It().update_layout(true);
+    EXPECT_GT(rect_width(Place(L"late")), 50);
 }
 
 TEST_F(Splitter, KeepsMinimumsWhenTheyOrItsSizeChange)
