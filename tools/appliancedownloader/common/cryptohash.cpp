@@ -33,6 +33,7 @@ constexpr uint64_t BlockSize = 0x20000;
 
 void cryptohash_t<CALG_MD5>::begin()
 {
+    TraceScope trace(DBG3, L"Crypto::cryptohash_t<32771>::begin");
     if (m_hash)
         FailOutOfTurn(L"Crypto::cryptohash_t<32771>::begin", L"Cryptographic provider already acquired!");
     m_digest.clear();
@@ -41,6 +42,7 @@ void cryptohash_t<CALG_MD5>::begin()
 
 void cryptohash_t<CALG_MD5>::update(const void* data, size_t length)
 {
+    TraceScope trace(DBG3, L"Crypto::cryptohash_t<32771>::update");
     if (!m_hash)
         FailOutOfTurn(L"Crypto::cryptohash_t<32771>::update", L"Cryptographic provider not acquired!");
     m_hash->Add(data, length);
@@ -48,6 +50,7 @@ void cryptohash_t<CALG_MD5>::update(const void* data, size_t length)
 
 void cryptohash_t<CALG_MD5>::finalize()
 {
+    TraceScope trace(DBG3, L"Crypto::cryptohash_t<32771>::finalize");
     if (!m_hash)
         FailOutOfTurn(L"Crypto::cryptohash_t<32771>::finalize", L"Cryptographic provider not acquired!");
     m_digest = m_hash->Finish();

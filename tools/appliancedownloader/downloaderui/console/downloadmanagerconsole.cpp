@@ -92,7 +92,7 @@ void CDownloadManagerConsole::ProcessPreload()
         const std::atomic<bool> neverStop = false;
         PackageListPreload preload;
         if (!preload.Load(neverStop)) {
-            ReportError(preload.GetErrorMessage());
+            ReportError(L"CDownloadManagerConsole::FormatError", preload.GetErrorMessage());
             return;
         }
         FindPackage(preload.GetLists());
@@ -116,11 +116,11 @@ void CDownloadManagerConsole::FindPackage(const std::vector<PackageList>& lists)
         if (const std::optional<DownloadMode> mode = package.GetMode())
             m_params.Mode = *mode;
         else
-            ReportError(L"Unknown package node type");
+            ReportError(L"CDownloadManagerConsole::ProcessPreload", L"Unknown package node type");
     }
 
     if (m_params.ListURL.empty()) {
-        ReportError(L"Package not found: " + m_params.PackageGUID);
+        ReportError(L"CDownloadManagerConsole::ProcessPreload", L"Package not found: " + m_params.PackageGUID);
         return;
     }
     PrintStep(L"Location found", m_params.ListURL);
@@ -134,7 +134,7 @@ void CDownloadManagerConsole::ProcessDownload()
     try {
         DownloadJob job(m_params);
         if (job.Run(*this, PollInterval) != DownloadOutcome::Completed) {
-            ReportError(job.GetErrorMessage());
+            ReportError(L"CDownloadManagerConsole::FormatError", job.GetErrorMessage());
             return;
         }
         PrintStep(L"Downloaded ImageName", job.GetParams().ResultPath);
@@ -166,12 +166,17 @@ void CDownloadManagerConsole::OnProgress(uint64_t downloadedSize, bool allWritte
 void CDownloadManagerConsole::ReportException(const wchar_t* operation)
 {
     LogCurrentException(operation);
-    ReportError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
+    PrintError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
 }
 
-void CDownloadManagerConsole::ReportError(const std::wstring& text)
+void CDownloadManagerConsole::ReportError(const wchar_t* operation, const std::wstring& text)
 {
-    LOG(ERR, L"CDownloadManagerConsole failed: " << text);
+    LOG(ERR, operation << L" failed: " << text);
+    PrintError(text);
+}
+
+void CDownloadManagerConsole::PrintError(const std::wstring& text)
+{
     m_failed = true;
     EndLine();
     WriteConsoleError(WithoutTerminalCodes(L"ERROR " + text + L"\n"));

@@ -25,8 +25,9 @@ private:
     void OnProgress(uint64_t downloadedSize, bool allWritten) override;
 
     void ReportException(const wchar_t* operation); // only inside a catch block
-    void ReportError(const std::wstring& text);
-    void EndLine(); // ends the line of progress dots
+    void ReportError(const wchar_t* operation, const std::wstring& text);
+    void PrintError(const std::wstring& text); // and lets the run fail
+    void EndLine();                            // ends the line of progress dots
 
     DownloadParams m_params;
     uint64_t m_reportedSize = 0;

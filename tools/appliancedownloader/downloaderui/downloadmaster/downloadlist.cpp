@@ -48,6 +48,7 @@ void UnZip(const std::wstring& archive, const std::wstring& folder)
 {
     TraceScope trace(DBG, L"CDownloadMaster::UnZip");
     LOG(DBG, L"File:" << archive << L" Dest folder:" << folder);
+    TraceScope extraction(DBG, L"Extract " + archive);
     constexpr uint64_t maximumSize = 80 << 20; // a little more than the longest list that can be read
     HRX hr = DataCompressor::ZipArchive(archive.c_str()).ExtractAll(folder.c_str(), true, maximumSize);
 }

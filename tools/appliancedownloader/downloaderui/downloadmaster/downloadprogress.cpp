@@ -70,6 +70,7 @@ void DownloadProgress::TrySaveLocked()
 
 void DownloadProgress::SaveLocked()
 {
+    TraceScope trace(DBG, L"CDownloadMaster::SaveProgress");
     const Package package = GetPackage();
     if (m_discarded || !package)
         return;

@@ -117,6 +117,7 @@ bool DownloadWorkers::RunStage(Stage stage, Fragment& fragment)
     try {
         LOG(DBG3, L"State=" << int32_t(fragment.GetState()));
         (this->*stage)(fragment);
+        LOG(DBG3, L"Stop=" << int32_t(m_state.stop));
         return true;
     } catch (...) {
         const HRES error = ReportCurrentException();

@@ -78,6 +78,7 @@ bool FileRequest::IsAnyBodyChunked()
 
 void FileRequest::Send(const pplx::cancellation_token& cancellation)
 {
+    TraceScope trace(DBG, L"CSimpleDownloader::StartDownloadTask");
     http_request request(web::http::methods::GET);
     request.set_request_uri(m_address.resource());
     // The library itself would send an IPv6 address without brackets. Over https it compares this header with the
@@ -166,6 +167,7 @@ void FileRequest::CheckResponse()
         LOG(DBG, L"Response:" << m_response.to_string());
         throw HttpStatusError{m_response.status_code(), m_response.reason_phrase()};
     }
+    TraceScope trace(DBG, L"Downloading file:" + m_targetPath);
     m_contentLength = m_response.headers().content_length();
     LOG(DBG, L"Content length: " << m_contentLength << L" Content Type: " << m_response.headers().content_type());
     MakeTarget();
@@ -209,6 +211,10 @@ void FileRequest::Write(BodyPipe::Bytes bytes)
 
 void FileRequest::Finish()
 {
+    if (m_file)
+        LOG(DBG, m_targetPath << L" Downloaded length: " << m_written);
+    if (m_written < m_contentLength)
+        LOG(DBG, L"Downloaded length invalid! Drop file " << m_targetPath);
     RethrowAndClear(m_transportFailure);
     if (m_written < m_contentLength)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));

@@ -145,7 +145,7 @@ void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& pr
         if (m_cancellation->requested)
             throw pplx::task_canceled();
         if (ended)
-            return request.ThrowIfFailed();
+            return FinalizeDownloadTask(request);
         if (!request.HasHeaders() && memory.IsLimitExceeded()) {
             m_cancellation->Post();
             while (!request.Receive(PollInterval)) { // until the library has let go of the memory
@@ -153,6 +153,14 @@ void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& pr
             ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
         }
     }
+}
+
+void CSimpleDownloader::FinalizeDownloadTask(FileRequest& request) const
+{
+    TraceScope trace(DBG, L"CSimpleDownloader::FinalizeDownloadTask");
+    request.ThrowIfFailed();
+    if (request.GetRedirect().is_empty())
+        LOG(DBG, L"Download completed for '" << m_targetPath << L"' (filesize=" << request.GetWritten() << L")");
 }
 
 void CSimpleDownloader::LogProgress(uint64_t completed, uint64_t total) const
@@ -174,7 +182,7 @@ void CSimpleDownloader::RecordFailure()
         m_certificateRefused = IsCertificateError(error);
         m_proxyFailed = IsProxyError(error);
         const HRESULT code = HRESULT_FROM_WIN32(TransportErrorCode(error));
-        const std::wstring reason = m_proxyFailed ? L" " + WideFromUtf8(error.what()) : L"";
+        const std::wstring reason = m_proxyFailed ? L" (" + WideFromUtf8(error.what()) + L")" : L"";
         SetLastError(uint32_t(code), LookupErrorMessage(code) + reason);
     } catch (const pplx::task_canceled&) {
         SetLastError(uint32_t(E_ABORT), LookupErrorMessage(E_ABORT));
@@ -192,7 +200,7 @@ void CSimpleDownloader::SetLastError(uint32_t code, const std::wstring& text)
     m_lastError = code;
     m_lastErrorText = text;
     if (m_cancellation->requested)
-        LOG(WARN, L"CSimpleDownloader::DownloadFile failed: The call is canceled");
+        LOG(WARN, L"CSimpleDownloader::FinalizeDownloadTask failed: The call is canceled");
     else
-        LOG(ERR, L"CSimpleDownloader::DownloadFile failed: Error code:" << code << L" : " << text);
+        LOG(ERR, L"CSimpleDownloader::FinalizeDownloadTask failed: Error code:" << code << L" : " << text);
 }

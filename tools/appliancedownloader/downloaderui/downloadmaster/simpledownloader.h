@@ -53,6 +53,7 @@ private:
 
     void Transfer(const std::wstring& url, const ProgressCallback& progress);
     void WaitFor(FileRequest& request, const ProgressCallback& progress);
+    void FinalizeDownloadTask(FileRequest& request) const; // throws the failure of an ended transfer
     void LogProgress(uint64_t completed, uint64_t total) const;
     void RecordFailure();
     void SetLastError(uint32_t code, const std::wstring& text);

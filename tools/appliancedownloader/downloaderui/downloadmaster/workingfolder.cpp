@@ -67,6 +67,7 @@ WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wst
     folder.m_path = path + L'\\';
     folder.m_folder = std::make_shared<const FileHandle>(OpenFolder(path.c_str()));
     CheckFileCall(folder.m_folder->IsValid(), path);
+    LOG(DBG, L"Its files are reached through " << folder.GetOpenPath());
 
     const DWORD owner = GetOwner(folder.GetOpenPath());
     if (owner != GetCurrentUserId() && owner != GetOwner(folder.m_destFolder))
