@@ -14,13 +14,18 @@ namespace {
 constexpr int StandardMargin = 3;
 constexpr int EdgeWidth = 1; // between the window's edge and the margin
 
+bool IsLineEnd(QChar character)
+{
+    return character == '\n' || character == '\r' || character == QChar::LineSeparator ||
+           character == QChar::ParagraphSeparator;
+}
+
 // Returns the length of the start of the text that has at most `room` characters, counted as callers see them.
 int FittingLength(const QString& text, int room)
 {
     int length = 0;
     while (length < text.size()) {
-        const bool lineEnd = text[length] == '\r' || text[length] == '\n';
-        room -= lineEnd ? 2 : 1;
+        room -= IsLineEnd(text[length]) ? 2 : 1;
         if (room < 0)
             break;
         const bool pair = SplitsSurrogatePair(text, length + 1) || QStringView(text).sliced(length).startsWith(u"\r\n");
@@ -38,6 +43,8 @@ public:
                                                              : Qt::AlignLeft;
         View().SetWrapping(IsMultiLine() && !HasStyle(ES_AUTOHSCROLL), alignment);
         View().SetMasked(HasStyle(ES_PASSWORD));
+        if (!IsMultiLine())
+            View().SetSingleLine();
         View().SetPlainText(ToDocument(FirstText()));
         PlaceText();
     }
@@ -176,7 +183,7 @@ QString EditControl::Accept(const QString& text, bool typed) const
         !std::all_of(accepted.begin(), accepted.end(), [](QChar c) { return c >= '0' && c <= '9'; }))
         return {};
     if (!IsMultiLine()) // paste only the first line
-        accepted.truncate(std::min(accepted.indexOf('\n') & 0x7FFFFFFF, accepted.indexOf('\r') & 0x7FFFFFFF));
+        accepted.truncate(std::find_if(accepted.cbegin(), accepted.cend(), IsLineEnd) - accepted.cbegin());
     if (m_limit > 0) {
         const QTextCursor& cursor = View().Cursor();
         const int selected = View().ToCaller(cursor.selectionEnd()) - View().ToCaller(cursor.selectionStart());
@@ -187,7 +194,10 @@ QString EditControl::Accept(const QString& text, bool typed) const
 
 QString EditControl::ToDocument(const std::wstring& text) const
 {
-    return FitCase(QString::fromStdWString(text)).replace("\r\n", "\n");
+    QString content = FitCase(QString::fromStdWString(text)).replace("\r\n", "\n");
+    if (!IsMultiLine()) // a single line keeps its line ends, but does not break there
+        std::ranges::replace_if(content, IsLineEnd, QChar(QChar::LineSeparator));
+    return content;
 }
 
 void EditControl::PlaceText()
@@ -216,7 +226,7 @@ int EditControl::LineStart(int line) const
 {
     const std::vector<TextView::Line>& lines = View().Lines();
     if (line < 0)
-        line = View().LineAt(View().Cursor().position());
+        line = View().LineWithCaret();
     return size_t(line) < lines.size() ? View().ToCaller(lines[size_t(line)].start) : -1;
 }
 

@@ -163,11 +163,12 @@ void TextControl::ChangeText(const std::function<void()>& change)
         Scrolled(moved.x() != 0, moved.y() != 0);
 }
 
-void TextControl::Select(int from, int to)
+void TextControl::Select(int from, int to, bool atLineEnd)
 {
     QTextCursor& cursor = m_view.Cursor();
     cursor.setPosition(from);
     cursor.setPosition(to, QTextCursor::KeepAnchor);
+    m_view.ShowCaretAtLineEnd(atLineEnd);
     m_column.reset();
     ShowCaretNow();
 }
@@ -286,7 +287,7 @@ bool TextControl::HandleShortcut(int key, bool shift)
 void TextControl::MoveCaret(int key, bool control, bool shift)
 {
     const QTextCursor& cursor = m_view.Cursor();
-    const TextView::Line& line = m_view.Lines()[size_t(m_view.LineAt(cursor.position()))];
+    const TextView::Line& line = m_view.Lines()[size_t(m_view.LineWithCaret())];
     const int page = std::max(m_view.Room().height() / std::max(Font()->GetFace().lineHeight, 1) - 1, 1);
     const bool leavesSelection = cursor.hasSelection() && !shift && !control;
     switch (key) {
@@ -306,7 +307,7 @@ void TextControl::MoveCaret(int key, bool control, bool shift)
     case VK_HOME:
         return PlaceCaret(control ? 0 : line.start, shift);
     case VK_END:
-        return PlaceCaret(control ? m_view.Length() : m_view.LastPositionIn(line), shift);
+        return control ? PlaceCaret(m_view.Length(), shift) : PlaceCaret(m_view.LastPositionIn(line), shift, &line);
     default:
         return;
     }
@@ -314,20 +315,21 @@ void TextControl::MoveCaret(int key, bool control, bool shift)
 
 void TextControl::MoveCaretDown(int lines, bool extend)
 {
-    const int position = m_view.Cursor().position();
-    const int current = m_view.LineAt(position);
+    const int current = m_view.LineWithCaret();
     const int target = std::clamp(current + lines, 0, int(m_view.Lines().size()) - 1);
     if (target == current)
         return;
     const int scrolled = m_view.Scrolled().x();
-    const int column = m_column.value_or(m_view.PlaceOf(position).x() + scrolled);
-    PlaceCaret(m_view.PositionIn(m_view.Lines()[size_t(target)], column - scrolled), extend);
+    const int column = m_column.value_or(m_view.CaretArea().x() + scrolled);
+    const TextView::Line& line = m_view.Lines()[size_t(target)];
+    PlaceCaret(m_view.PositionIn(line, column - scrolled), extend, &line);
     m_column = column;
 }
 
-void TextControl::PlaceCaret(int position, bool extend)
+// The caret is shown in `line`, if one is given.
+void TextControl::PlaceCaret(int position, bool extend, const TextView::Line* line)
 {
-    Select(extend ? m_view.Cursor().anchor() : position, position);
+    Select(extend ? m_view.Cursor().anchor() : position, position, line && line->end == position);
     ScrollBy([this] { m_view.ScrollToCaret(); });
 }
 
@@ -400,7 +402,7 @@ LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
         const TextRange word = m_view.WordAt(m_view.PositionAt(point));
         Select(word.start, word.end);
     } else {
-        PlaceCaret(m_view.PositionAt(point), message == WM_MOUSEMOVE || IsDown(VK_SHIFT));
+        PlaceCaret(m_view.PositionAt(point), message == WM_MOUSEMOVE || IsDown(VK_SHIFT), &m_view.LineAtPoint(point));
     }
     return 0;
 }

@@ -37,7 +37,7 @@ protected:
 
     // Every change of text, selection or scroll position goes through one of these.
     void ChangeText(const std::function<void()>& change);
-    void Select(int from, int to);
+    void Select(int from, int to, bool atLineEnd = false);
     void ScrollBy(const std::function<void()>& scroll);
     void Insert(const QString& text, bool typed);
 
@@ -48,7 +48,7 @@ private:
     bool HandleShortcut(int key, bool shift);
     void MoveCaret(int key, bool control, bool shift);
     void MoveCaretDown(int lines, bool extend);
-    void PlaceCaret(int position, bool extend);
+    void PlaceCaret(int position, bool extend, const TextView::Line* line = nullptr);
     int NextPosition(Direction direction, bool byWord) const;
     void Delete(Direction direction, bool byWord);
     void TypeCharacter(wchar_t character);

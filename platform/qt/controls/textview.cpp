@@ -34,6 +34,9 @@ void TextView::TextChanged()
 {
     m_text = m_document.toRawText();
     m_shown = m_masked ? QString(Length(), Dot) : m_text;
+    if (m_singleLine)
+        m_shown.replace(QChar::LineSeparator, ' ');
+    m_caretAtLineEnd = false;
     m_lineEnds.clear();
     m_surrogatePairs.clear();
     const char16_t* const units = QStringView(m_text).utf16();
@@ -114,6 +117,12 @@ void TextView::SetLinkKinds(WPARAM kinds)
 void TextView::SetMasked(bool masked)
 {
     m_masked = masked;
+    TextChanged();
+}
+
+void TextView::SetSingleLine()
+{
+    m_singleLine = true;
     TextChanged();
 }
 
@@ -211,9 +220,17 @@ int TextView::LineAt(int position) const
     return int(&Flow().LineAt(position) - Lines().data());
 }
 
+int TextView::LineWithCaret() const
+{
+    const int line = LineAt(m_cursor.position());
+    const bool betweenLines = line > 0 && Lines()[size_t(line) - 1].end == m_cursor.position();
+    return betweenLines && m_caretAtLineEnd ? line - 1 : line;
+}
+
+// A blank at which the line wraps is not shown, so the caret stays before it.
 int TextView::LastPositionIn(const Line& line) const
 {
-    return line.wrapped ? std::max(NextCharacter(line.end, Direction::Backward), line.start) : line.end;
+    return line.wrapped && m_text[line.end - 1].isSpace() ? line.end - 1 : line.end;
 }
 
 // --- Scrolling
@@ -231,7 +248,7 @@ void TextView::ScrollTo(QPoint position)
     }
     const QSize size = TextSize();
     // The width is a sum of character widths; the shaped text may put the caret slightly beyond it.
-    const int right = m_wrap ? 0 : std::max(size.width(), CaretIn(m_cursor.position()).right() + 1) - m_room.width();
+    const int right = m_wrap ? 0 : std::max(size.width(), Caret().right() + 1) - m_room.width();
     // Do not scroll a single line that is slightly taller than the view.
     const int bottom = Lines().size() > 1 ? size.height() - m_room.height() : 0;
     m_scrolled = {std::max(std::min(position.x(), right), 0), std::max(std::min(position.y(), bottom), 0)};
@@ -241,7 +258,7 @@ void TextView::ScrollToCaret()
 {
     if (m_room.isEmpty()) // text set before the window has a size is shown from its start
         return;
-    const QRect caret = CaretIn(m_cursor.position());
+    const QRect caret = Caret();
     QPoint place = m_scrolled;
     if (caret.left() < place.x()) // also show some text before the caret
         place.setX(caret.left() - m_room.width() / 4);

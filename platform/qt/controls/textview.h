@@ -46,6 +46,7 @@ public:
     void SetWordBreak(EDITWORDBREAKPROC procedure);
     void SetLinkKinds(WPARAM kinds); // AURL_* flags
     void SetMasked(bool masked);     // shows a dot for each character
+    void SetSingleLine();            // shows QChar::LineSeparator as a blank
     void SetRoom(const QRect& room);
     const QRect& Room() const { return m_room; }
 
@@ -62,7 +63,10 @@ public:
     using Line = TextFlow::Line;
     const std::vector<Line>& Lines() const { return Flow().lines; }
     int LineAt(int position) const;
-    int LastPositionIn(const Line& line) const; // the last one at which the caret is shown in this line
+    int LineWithCaret() const;
+    int LastPositionIn(const Line& line) const; // the last one at which the caret can be shown in this line
+    // A caret between two wrapped lines is shown at the start of the second one, unless this is set.
+    void ShowCaretAtLineEnd(bool shown) { m_caretAtLineEnd = shown; }
 
     QSize TextSize() const;
     QPoint Scrolled() const { return m_scrolled; }
@@ -72,7 +76,8 @@ public:
     // Points are in client coordinates.
     QPoint PlaceOf(int position) const;
     QRect CaretArea() const;
-    int PositionAt(QPoint point) const;
+    const Line& LineAtPoint(QPoint point) const { return Flow().LineAtHeight(point.y() - Corner().y()); }
+    int PositionAt(QPoint point) const { return PositionIn(LineAtPoint(point), point.x()); }
     int PositionIn(const Line& line, int x) const;
     std::optional<TextRange> LinkAt(QPoint point) const;
 
@@ -95,7 +100,8 @@ private:
     QList<QTextLayout::FormatRange> FormatsOf(const Piece& piece) const;
     void PaintPiece(QPainter& painter, const Look& look, const Line& line, const Piece& piece) const;
     QPoint Corner() const { return m_room.topLeft() - m_scrolled; } // of the text, in client coordinates
-    QRect CaretIn(int position) const;                              // unscrolled text coordinates
+    QRect CaretIn(const Line& line, int position) const;            // unscrolled text coordinates
+    QRect Caret() const { return CaretIn(Lines()[size_t(LineWithCaret())], m_cursor.position()); }
 
     std::wstring m_lineEnd;
     QTextDocument m_document;
@@ -111,6 +117,8 @@ private:
     QPoint m_scrolled;
     bool m_wrap = false;
     bool m_masked = false;
+    bool m_singleLine = false;
+    bool m_caretAtLineEnd = false;
     Qt::Alignment m_alignment = Qt::AlignLeft;
     WPARAM m_linkKinds = 0;
     FlowOptions m_options;

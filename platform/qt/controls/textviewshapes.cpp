@@ -68,9 +68,8 @@ const QTextLayout& TextView::Shape(const Line& line, const Piece& piece) const
     return layout;
 }
 
-QRect TextView::CaretIn(int position) const
+QRect TextView::CaretIn(const Line& line, int position) const
 {
-    const Line& line = Flow().LineAt(position);
     const Piece& piece = Flow().PieceAt(line, position);
     const double x = piece.left + Shape(line, piece).lineAt(0).cursorToX(position - piece.start);
     return {int(std::min<double>(x, LargestExtent)), line.top, CaretWidth, line.height};
@@ -78,17 +77,12 @@ QRect TextView::CaretIn(int position) const
 
 QPoint TextView::PlaceOf(int position) const
 {
-    return CaretIn(position).topLeft() + Corner();
+    return CaretIn(Flow().LineAt(position), position).topLeft() + Corner();
 }
 
 QRect TextView::CaretArea() const
 {
-    return CaretIn(m_cursor.position()).translated(Corner());
-}
-
-int TextView::PositionAt(QPoint point) const
-{
-    return PositionIn(Flow().LineAtHeight(point.y() - Corner().y()), point.x());
+    return Caret().translated(Corner());
 }
 
 int TextView::PositionIn(const Line& line, int x) const

@@ -159,6 +159,34 @@ TEST_F(EditTest, LinesAreCountedAndScrolled)
     EXPECT_EQ(SendMessageW(edit, EM_GETFIRSTVISIBLELINE, 0, 0), 20 - 70 / lineHeight);
 }
 
+TEST_F(EditTest, EndGoesBehindTheLastCharacterOfAWrappedLine)
+{
+    const HWND edit = Create(L"EDIT", ES_MULTILINE, std::wstring(100, L'0').c_str(), {10, 10, 110, 200});
+    const auto lineStart = [edit](int line) { return DWORD(SendMessageW(edit, EM_LINEINDEX, WPARAM(line), 0)); };
+    const int caretsLine = -1;
+    Press(edit, VK_END);
+    EXPECT_EQ(Selection(edit), Range(lineStart(1), lineStart(1)));
+    EXPECT_EQ(lineStart(caretsLine), 0U);
+    Press(edit, VK_DOWN);
+    EXPECT_EQ(Selection(edit), Range(lineStart(2), lineStart(2)));
+    Press(edit, VK_HOME);
+    EXPECT_EQ(Selection(edit), Range(lineStart(1), lineStart(1)));
+    EXPECT_EQ(lineStart(caretsLine), lineStart(1));
+}
+
+TEST_F(EditTest, ASingleLineNeverBreaks)
+{
+    const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL, L"1\r\n2");
+    const auto lines = [edit] { return SendMessageW(edit, EM_GETLINECOUNT, 0, 0); };
+    EXPECT_EQ(lines(), 1);
+    EXPECT_EQ(TextOf(edit), L"1\r\n2") << "the program's text is not lost";
+    SetWindowTextW(edit, L"3\u20284\u20295\n6");
+    EXPECT_EQ(lines(), 1);
+    Type(edit, L"7\u2028");
+    EXPECT_EQ(lines(), 1);
+    EXPECT_EQ(TextOf(edit), L"73\r\n4\r\n5\r\n6");
+}
+
 TEST_F(EditTest, AnEmptyLastLineHasAPlace)
 {
     const HWND edit = Create(L"EDIT", ES_MULTILINE, L"x\r\n", {10, 10, 210, 80});
