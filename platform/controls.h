@@ -163,6 +163,7 @@ struct ENLINK {
     WPARAM wParam;
     LPARAM lParam;
     CHARRANGE chrg;
+    const wchar_t* address; // of a hyperlink in rich text, which may show another text; otherwise the link's text
 };
 
 // --- "SysDateTimePick32"

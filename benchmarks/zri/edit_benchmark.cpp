@@ -1,4 +1,5 @@
-// Very long texts in the text boxes: pasting one, and working in it afterwards. The argument is the text's length.
+// Very long texts in the text boxes: pasting one, and working in it afterwards. The argument is the text's length. Also
+// rich text that changes its format again and again; there the argument is the number of changes.
 
 #include "common/zri/controls/common/ui_utils.h"
 #include "tests/zri/support/scene.h"
@@ -66,6 +67,16 @@ void Move(benchmark::State& state, const char* control, const char* piece)
         editing.Press("Shift+Left");
 }
 
+void ReadFormats(benchmark::State& state)
+{
+    Editing editing(R"(t="rich_edit")", "x", 1);
+    std::wstring text = L"{\\rtf1 ";
+    for (int64_t i = 0; i < state.range(0); ++i)
+        text += L"{\\b a}b ";
+    for ([[maybe_unused]] auto iteration : state)
+        editing.ControlAt(L"box").SetStringValue(text + L"}");
+}
+
 } // namespace
 
 int main(int count, char** arguments)
@@ -83,6 +94,12 @@ int main(int count, char** arguments)
             }
         }
     }
+    benchmark::RegisterBenchmark("Read/Formats", &ReadFormats)
+        ->Arg(800)
+        ->Arg(8'000)
+        ->Arg(80'000)
+        ->Iterations(1)
+        ->Unit(benchmark::kMillisecond);
     benchmark::Initialize(&count, arguments);
     benchmark::RunSpecifiedBenchmarks();
 }

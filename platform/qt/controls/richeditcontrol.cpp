@@ -251,7 +251,13 @@ LRESULT RichEditControl::ReleaseMouse(WPARAM wParam, LPARAM lParam)
     // A drag that selects text does not open the link at its end.
     const bool click = std::exchange(m_pressed, false) && !View().Cursor().hasSelection();
     if (const auto range = View().LinkAt(point); range && click && m_events & ENM_LINK) {
-        ENLINK link{{}, WM_LBUTTONUP, wParam, lParam, {View().ToCaller(range->start), View().ToCaller(range->end)}};
+        const std::wstring address = View().AddressOf(*range);
+        ENLINK link{{},
+                    WM_LBUTTONUP,
+                    wParam,
+                    lParam,
+                    {View().ToCaller(range->start), View().ToCaller(range->end)},
+                    address.c_str()};
         if (SendNotification(link.nmhdr, EN_LINK) != 0 || !IsWindow(window))
             return 0;
     }

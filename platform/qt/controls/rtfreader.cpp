@@ -3,6 +3,7 @@
 #include "platform/qt/controls/textlinks.h"
 #include "platform/qt/fonts.h"
 
+#include <QRegularExpression>
 #include <QTextCursor>
 
 #include <cctype>
@@ -33,7 +34,7 @@ const std::map<std::string_view, char16_t> Symbols{
     {"}", '}'},         {"\\", '\\'},
 };
 
-enum class Destination { Text, FontTable, ColorTable, Nowhere };
+enum class Destination { Text, FontTable, ColorTable, FieldInstruction, Nowhere };
 
 // The state that a group inherits and restores at its end.
 struct State {
@@ -46,6 +47,13 @@ struct State {
     bool proportionalSpacing = false;
     int fallbackLength = 1; // characters after \u that are a fallback for older readers
 };
+
+// Returns the address in the instruction of a field: HYPERLINK "address" \o "tip". Empty for other fields.
+QString AddressOf(const QString& instruction)
+{
+    static const QRegularExpression pattern(R"--(^\s*HYPERLINK\s+"([^"]*)")--");
+    return pattern.match(instruction).captured(1);
+}
 
 class Reader {
 public:
@@ -138,6 +146,8 @@ private:
         } else if (m_state.destination == Destination::FontTable) {
             if (character != ';')
                 m_fonts[m_font] += character;
+        } else if (m_state.destination == Destination::FieldInstruction) {
+            m_instruction += character;
         } else if (m_state.destination == Destination::ColorTable && character == ';') {
             m_colors.push_back(m_color);
             m_color = {};
@@ -152,6 +162,8 @@ private:
             m_state.destination = Destination::FontTable;
         else if (word == "colortbl")
             m_state.destination = Destination::ColorTable;
+        else if (word == "fldinst")
+            m_state.destination = Destination::FieldInstruction;
         else if (word == "stylesheet" || word == "info" || word == "pict" || word == "object")
             m_state.destination = Destination::Nowhere;
         else if (word == "uc")
@@ -240,6 +252,7 @@ private:
                 format.clearForeground();
         } else if (word == "fldrslt") {
             format.setAnchor(true);
+            format.setAnchorHref(AddressOf(std::exchange(m_instruction, {})));
         }
     }
 
@@ -304,6 +317,7 @@ private:
     QString m_text; // not inserted yet, all in the current format
     int m_skip = 0;
     bool m_newParagraph = false;
+    QString m_instruction; // of the field whose result follows
     std::map<int, QString> m_fonts;
     int m_font = 0;
     std::vector<QColor> m_colors;
@@ -321,7 +335,10 @@ void ReadRtf(std::string_view rtf, QTextDocument& document)
 {
     document.clear();
     document.setUndoRedoEnabled(false);
+    QTextCursor step(&document);
+    step.beginEditBlock(); // otherwise the document examines the whole paragraph after each piece of text
     Reader(rtf, document).Read();
+    step.endEditBlock();
     document.setUndoRedoEnabled(true);
 }
 

@@ -202,12 +202,15 @@ std::optional<TextRange> TextFlow::AnchorAt(QStringView text, int position) cons
     const Run* last = first;
     if (!first->format.isAnchor())
         return std::nullopt;
+    const auto isSameLink = [address = first->format.anchorHref()](const Run& run) {
+        return run.format.isAnchor() && run.format.anchorHref() == address;
+    };
     const auto endsParagraph = [text](const Run& run) {
         return run.end > text.size() || text[run.end - 1] == QChar::ParagraphSeparator;
     };
-    while (first != runs.data() && first[-1].format.isAnchor() && !endsParagraph(first[-1]))
+    while (first != runs.data() && isSameLink(first[-1]) && !endsParagraph(first[-1]))
         --first;
-    while (!endsParagraph(*last) && last[1].format.isAnchor())
+    while (!endsParagraph(*last) && isSameLink(last[1]))
         ++last;
     return TextRange{first->start, last->end - endsParagraph(*last)};
 }

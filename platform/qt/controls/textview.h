@@ -80,6 +80,7 @@ public:
     int PositionAt(QPoint point) const { return PositionIn(LineAtPoint(point), point.x()); }
     int PositionIn(const Line& line, int x) const;
     std::optional<TextRange> LinkAt(QPoint point) const;
+    std::wstring AddressOf(TextRange link) const; // by default its text
 
     struct Look {
         QColor text;

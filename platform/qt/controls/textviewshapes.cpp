@@ -112,6 +112,12 @@ std::optional<TextRange> TextView::LinkAt(QPoint point) const
     return Flow().AnchorAt(m_text, position);
 }
 
+std::wstring TextView::AddressOf(TextRange link) const
+{
+    const QString address = Flow().RunsIn(link).front().format.anchorHref();
+    return address.isEmpty() ? GetText(link.start, link.end) : address.toStdWString();
+}
+
 void TextView::Paint(QPainter& painter, const Look& look) const
 {
     painter.save();

@@ -97,13 +97,8 @@ TEST_F(RichEditTest, AClickOnALinkIsReported)
 {
     std::vector<std::wstring> clicked;
     notification = [&](const NMHDR& header) -> LRESULT {
-        if (header.code == EN_LINK) {
-            const auto& link = reinterpret_cast<const ENLINK&>(header);
-            std::wstring text(100, L'\0');
-            TEXTRANGEW range{link.chrg, text.data()};
-            text.resize(size_t(SendMessageW(header.hwndFrom, EM_GETTEXTRANGE, 0, reinterpret_cast<LPARAM>(&range))));
-            clicked.push_back(text);
-        }
+        if (header.code == EN_LINK)
+            clicked.push_back(reinterpret_cast<const ENLINK&>(header).address);
         return 0;
     };
     SendMessageW(edit, EM_AUTOURLDETECT, AURL_ENABLEURL | AURL_ENABLEEMAILADDR, 0);
@@ -112,6 +107,13 @@ TEST_F(RichEditTest, AClickOnALinkIsReported)
     Click(edit, 5, 8); // beside it
     Click(edit, 30, 25);
     EXPECT_EQ(clicked, (std::vector<std::wstring>{L"http://example.org/a?b=1", L"me@example.org"}));
+
+    clicked.clear();
+    SetText(R"({\rtf1 {\field{\*\fldinst{HYPERLINK "https://a.example/\\b" }}{\fldrslt{Manual}}}{\field{\*\fldinst)"
+            R"({\b HYPERLINK "https://c.example"}}{\fldrslt{Support}}}})");
+    Click(edit, 10, 8);
+    Click(edit, 70, 8);
+    EXPECT_EQ(clicked, (std::vector<std::wstring>{LR"(https://a.example/\b)", L"https://c.example"}));
 }
 
 TEST_F(RichEditTest, ScrollsInPixelsAndReportsOnlyMoves)

@@ -148,9 +148,8 @@ void CZriRichEditCtrl::OnLink(const ENLINK& link)
 {
     if (link.msg != WM_LBUTTONUP)
         return;
-    const std::wstring text = RichEditWindow(get_hwnd()).GetText(link.chrg);
-    if (text.size() > 1)
-        zri::signals::emit_signal<std::wstring>(this, L"link_clicked", text);
+    if (const std::wstring address = link.address; address.size() > 1)
+        zri::signals::emit_signal<std::wstring>(this, L"link_clicked", address);
 }
 
 // --- Size and scrolling. The window scrolls its text itself; the control's offset and bars follow it, and lead it when
