@@ -238,9 +238,9 @@ TEST_F(Edit, CompletesWhatIsTyped)
     EXPECT_EQ(Text(), L"Better");
 }
 
-TEST_F(Edit, KeepsItsTextWhenAMegabyteIsPastedAgainstAPattern)
+TEST_F(Edit, KeepsItsTextWhenAMegabyteCannotBeChecked)
 {
-    LoadFocused(R"(value="7" input_format="REGEX" regexp="[0-9]+")");
+    LoadFocused(R"(value="7" input_format="REGEX" regexp="([0-9])+\1*")");
     PutOnClipboard(std::wstring(1 << 20, L'1'));
     Press("Ctrl+V");
     EXPECT_TRUE(Text() == L"7");

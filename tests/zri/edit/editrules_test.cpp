@@ -63,12 +63,20 @@ TEST_F(EditChecks, SkipAPatternThatDoesNotCompile)
     EXPECT_EQ(CountLogged(L"edit regex error: "), 3u);
 }
 
-TEST_F(EditChecks, GiveUpAMatchThatWouldOverflowOrHang)
+TEST_F(EditChecks, MatchTextsOfAnyLength)
 {
     const std::wstring megabyte(1 << 20, L'a');
-    EXPECT_EQ(EditPattern(L"(a|b)*").match(megabyte.substr(0, 500)), EditPattern::Match::Yes);
-    EXPECT_EQ(EditPattern(L"(a|b)*").match(megabyte), EditPattern::Match::GivenUp);
-    EXPECT_EQ(EditPattern(L"(a+)+b").match(megabyte.substr(0, 60)), EditPattern::Match::GivenUp);
+    EXPECT_EQ(EditPattern(L"[a-z ]*").match(megabyte), EditPattern::Match::Yes);
+    EXPECT_EQ(EditPattern(L"(a+)+b").match(megabyte), EditPattern::Match::No);
+    EXPECT_EQ(EditPattern(L"(a)*\\1").match(megabyte.substr(0, 500)), EditPattern::Match::Yes);
+    EXPECT_EQ(CountLogged(L"edit: regex match failed"), 0u);
+}
+
+TEST_F(EditChecks, GiveUpWhatWouldOverflowOrHang)
+{
+    const std::wstring megabyte(1 << 20, L'a');
+    EXPECT_EQ(EditPattern(L"(a)*\\1").match(megabyte), EditPattern::Match::GivenUp);
+    EXPECT_EQ(EditPattern(L"((a)\\2*)+b").match(megabyte.substr(0, 60)), EditPattern::Match::GivenUp);
     EXPECT_TRUE(EditPattern(L"a+").remove_from(megabyte) == megabyte);
     EXPECT_EQ(CountLogged(L"edit: regex match failed"), 3u);
 }

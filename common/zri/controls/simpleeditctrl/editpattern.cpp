@@ -79,7 +79,16 @@ void log_failed_match()
 } // namespace
 
 struct EditPattern::Compiled {
-    std::wregex regex;
+    explicit Compiled(const std::wstring& expression) : search(expression), whole(search)
+    {
+        try {
+            whole.assign(expression, std::regex_constants::ECMAScript | std::regex_constants::__polynomial);
+        } catch (const std::regex_error&) { // it has back references
+        }
+    }
+
+    std::wregex search;
+    std::wregex whole; // in linear time; it would find wrong ends for a part of a text
 };
 
 EditPattern::EditPattern(const std::wstring& expression)
@@ -89,7 +98,7 @@ EditPattern::EditPattern(const std::wstring& expression)
     try {
         if (expression.size() > longest_expression)
             throw std::regex_error(std::regex_constants::error_space);
-        m_compiled = std::make_shared<Compiled>(Compiled{std::wregex(expression)});
+        m_compiled = std::make_shared<Compiled>(expression);
     } catch (const std::regex_error& error) {
         LOG(ERR, L"edit regex error: " << WideFromUtf8(error.what()));
     }
@@ -102,7 +111,7 @@ EditPattern::Match EditPattern::match(const std::wstring& text) const
     try {
         Budget budget(text.size());
         const auto [begin, end] = metered(text, budget);
-        return std::regex_match(begin, end, m_compiled->regex) ? Match::Yes : Match::No;
+        return std::regex_match(begin, end, m_compiled->whole) ? Match::Yes : Match::No;
     } catch (const std::regex_error&) {
         log_failed_match();
         return Match::GivenUp;
@@ -118,7 +127,7 @@ std::wstring EditPattern::remove_from(const std::wstring& text) const
         for (std::wstring rest = text;;) {
             std::wstring shorter;
             const auto [begin, end] = metered(rest, budget);
-            std::regex_replace(std::back_inserter(shorter), begin, end, m_compiled->regex, L"");
+            std::regex_replace(std::back_inserter(shorter), begin, end, m_compiled->search, L"");
             if (shorter.size() == rest.size())
                 return rest;
             rest = std::move(shorter);

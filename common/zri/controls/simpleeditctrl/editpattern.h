@@ -1,8 +1,9 @@
 #pragma once
 // An ECMAScript regular expression that is safe to run on any text that a user may paste.
 //
-// The standard matcher recurses for each character and backtracks without limit. Here a match that needs too much stack
-// or too many steps is given up and logged. The text itself is never logged: it may be a password.
+// The standard matcher recurses for each character and backtracks without limit. So a whole text is matched by the
+// library's other matcher, which does neither, unless the expression has back references. A search that needs too much
+// stack or too many steps is given up and logged. The text itself is never logged: it may be a password.
 
 #include <memory>
 #include <string>
