@@ -391,6 +391,17 @@ TEST_F(Edit, KeepsAStoredPasswordOutOfItsWindow)
     EXPECT_EQ(changes.values, (Texts{L"n", L""}));
 }
 
+TEST_F(Edit, KeepsATypedPasswordWhenItsWindowIsGone)
+{
+    LoadFocused(R"(value="old")", "edit.password");
+    const ControlPtr control = Item(L"box")->window_control;
+    Press("Ctrl+A");
+    Type(L"new");
+    Close();
+    EXPECT_EQ(control->get_hwnd(), nullptr);
+    EXPECT_EQ(control->get_window_text(), L"new");
+}
+
 TEST_F(Edit, NeverLogsAPassword)
 {
     const MaxSeverity level(L"DBG3");

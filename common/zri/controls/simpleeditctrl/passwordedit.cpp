@@ -15,6 +15,7 @@ HWND PasswordEditCtrl::create_window()
 int PasswordEditCtrl::set_window_text(const std::wstring& text)
 {
     m_storedPassword = text;
+    m_lastPassword = text;
     return CSimpleEditCtrl::set_window_text(text.empty() ? L"" : Mask);
 }
 
@@ -22,7 +23,7 @@ int PasswordEditCtrl::set_window_text(const std::wstring& text)
 std::wstring PasswordEditCtrl::get_window_text()
 {
     if (!is_window())
-        return m_storedPassword;
+        return m_lastPassword;
     const std::wstring shown = GetStringValue();
     return shown == Mask ? m_storedPassword : shown;
 }
@@ -33,6 +34,14 @@ int PasswordEditCtrl::GetWindowText(wchar_t* buffer, int size)
     if (size > 0)
         buffer[password.copy(buffer, size_t(size) - 1)] = L'\0';
     return int(password.size());
+}
+
+BOOL PasswordEditCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                                            DWORD map)
+{
+    if (message == OCM_COMMAND && HIWORD(wParam) == EN_CHANGE)
+        m_lastPassword = get_window_text();
+    return CSimpleEditCtrl::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
 bool PasswordEditCtrl::IsTextChanged(const std::wstring& before, const std::wstring& now)

@@ -18,11 +18,14 @@ public:
     int set_window_text(const std::wstring& text) override;
     std::wstring get_window_text() override;
     int GetWindowText(wchar_t* buffer, int size) override; // returns the whole length, also of a text that is cut
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                              DWORD map = 0) override;
 
 private:
     bool IsTextChanged(const std::wstring& before, const std::wstring& now) override;
 
     std::wstring m_storedPassword; // what the mask stands for
+    std::wstring m_lastPassword;   // what is read when the window is gone
 };
 
 } // namespace ZRILibrary
