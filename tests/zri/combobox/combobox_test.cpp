@@ -199,6 +199,14 @@ TEST_F(Combobox, ACheckableSelectionSurvivesItsOwnNode)
     EXPECT_EQ(get_string_attribute(Box().GetNodeValue(), L"current_id"), L"a");
 }
 
+TEST_F(Combobox, ATextThatIsSetChecksItsRows)
+{
+    LoadBox(Fruit + ReadOnly + Checkable + R"(value="Apple")");
+    Box().SetStringValue(L"Banana, Cherry");
+    Open();
+    EXPECT_EQ(Text(), L"Banana, Cherry");
+}
+
 TEST_F(Combobox, ANodeSelectsByIdsOrByTexts)
 {
     LoadBox(Fruit + ReadOnly);

@@ -88,7 +88,7 @@ bool CZriCombobox::on_init()
         set_default_cursor(LoadCursorW(nullptr, IDC_HAND));
     set_item_text_by_path(get_items(), L"placeholder_text", placeholder);
     if (properties && properties.HasAttribute(L"value"))
-        set_selection_text(get_string_attribute(properties, L"value"));
+        SetText(get_string_attribute(properties, L"value"));
     connect_parts();
     return initialized;
 }

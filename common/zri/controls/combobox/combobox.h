@@ -51,7 +51,7 @@ public:
 
     // --- The value (comboboxvalue.cpp). SetText and Clear are slots.
 
-    void SetText(const std::wstring& text);
+    void SetText(const std::wstring& text); // also checks the rows that the text names
     void Clear();
     std::wstring GetStringValue() override;
     void SetStringValue(const std::wstring& text) override { SetText(text); }
@@ -91,7 +91,7 @@ private:
     Texts split_text(const std::wstring& text) const;
     Texts get_checked_texts();
     void set_checked_texts(Texts texts);
-    void set_selection_text(const std::wstring& text);
+    void show_text(const std::wstring& text);
     void select_from_node(const HVNodePtr& node);
 
     ItemPtr create_popup();

@@ -66,6 +66,12 @@ std::wstring CZriCombobox::GetStringValue()
 
 void CZriCombobox::SetText(const std::wstring& text)
 {
+    m_checkedTexts = split_text(text);
+    show_text(text);
+}
+
+void CZriCombobox::show_text(const std::wstring& text)
+{
     const ControlPtr self = safe_shared_from_this();
     if (m_readonly) {
         const bool changed = text != GetStringValue();
@@ -108,14 +114,7 @@ CZriCombobox::Texts CZriCombobox::get_checked_texts()
 void CZriCombobox::set_checked_texts(Texts texts)
 {
     m_checkedTexts = std::move(texts);
-    SetText(join_strings(m_checkedTexts, L", "));
-}
-
-// Unlike SetText, this also checks the rows that the text names.
-void CZriCombobox::set_selection_text(const std::wstring& text)
-{
-    m_checkedTexts = split_text(text);
-    SetText(text);
+    show_text(join_strings(m_checkedTexts, L", "));
 }
 
 int32_t CZriCombobox::GetIntValue()
