@@ -195,6 +195,16 @@ TEST_F(DateTimeTest, FieldsChangeOneByOne)
     EXPECT_EQ(time.wDayOfWeek, 5);
 }
 
+TEST_F(DateTimeTest, ASeparatorEndsAFieldThatIsNotFull)
+{
+    const HWND picker = CreatePicker(0, L"M/d/yyyy");
+    SetFocus(picker);
+    Type(picker, L"3/15/2025");
+    EXPECT_EQ(TextOf(picker), L"3/15/2025");
+    Type(picker, L"//04/5");
+    EXPECT_EQ(TextOf(picker), L"4/5/2025");
+}
+
 TEST_F(DateTimeTest, KeepsItsRangeAndMayHaveNoDate)
 {
     const HWND picker = CreatePicker(DTS_SHOWNONE, L"yyyy-MM-dd");
