@@ -197,10 +197,11 @@ BOOL EnumThreadWindows(DWORD thread, WNDENUMPROC, LPARAM);   // any thread; top-
 BOOL EnumChildWindows(HWND parent, WNDENUMPROC, LPARAM parameter); // any thread; all descendants
 
 // Finds a top-level window by class; the title may be null. Searches this process, then the user's first running
-// instance that shows such a window. Only IsIconic, ShowWindow and SetForegroundWindow work on a window of another
-// process. Any thread; needs no display.
+// instance that shows such a window. Only IsIconic, ShowWindow, SetForegroundWindow and PresentWindow work on a window
+// of another process. Any thread; needs no display.
 HWND FindWindowW(const wchar_t* className, const wchar_t* title);
 BOOL SetForegroundWindow(HWND window); // raises and activates the window
+BOOL PresentWindow(HWND window);       // the same, and restores a minimised window first
 
 // --- Geometry. Child windows use the parent's client coordinates, all others screen coordinates. Positions and sizes
 // are logical pixels; a high-DPI screen has several device pixels for each.

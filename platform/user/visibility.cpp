@@ -158,6 +158,13 @@ BOOL SetForegroundWindow(HWND handle)
     return TRUE;
 }
 
+BOOL PresentWindow(HWND window)
+{
+    if (IsIconic(window))
+        ShowWindow(window, SW_RESTORE);
+    return SetForegroundWindow(window);
+}
+
 BOOL SetLayeredWindowAttributes(HWND handle, COLORREF, BYTE alpha, DWORD flags)
 {
     const WindowPtr window = FindOwnWindow(handle);

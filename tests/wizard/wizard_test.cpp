@@ -151,6 +151,14 @@ TEST_F(Wizard, ClosesAsTheUserAnswers)
     };
     EXPECT_TRUE(WithQuestion([&] { Click(L"btn_close"); }, closeAgainAndCancel));
     ASSERT_TRUE(Root().is_window());
+
+    const HWND window = Root().get_hwnd();
+    ShowWindow(window, SW_MINIMIZE);
+    const auto lookAndCancel = [&] {
+        EXPECT_FALSE(IsIconic(window));
+        Press("Escape");
+    };
+    EXPECT_TRUE(WithQuestion([&] { SendMessageW(window, WM_CLOSE, 0, 0); }, lookAndCancel));
     ClickAndAnswer(L"btn_close", Yes);
     EXPECT_FALSE(Root().is_window());
 

@@ -117,13 +117,10 @@ int RunWindow(const Options& options)
 
 int ActivateFirstInstance()
 {
-    if (const HWND window = FindWindowW(InstanceName, nullptr)) {
-        if (IsIconic(window))
-            ShowWindow(window, SW_RESTORE);
-        SetForegroundWindow(window);
-    } else {
+    if (const HWND window = FindWindowW(InstanceName, nullptr))
+        PresentWindow(window);
+    else
         WriteConsoleText(L"The program is already running without a window. Wait until its download has ended.\n");
-    }
     return 0;
 }
 

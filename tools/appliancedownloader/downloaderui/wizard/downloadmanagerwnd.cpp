@@ -226,6 +226,7 @@ void CDownloadManagerWnd::on_open_folder()
 DialogResult CDownloadManagerWnd::Ask(UINT questionId)
 {
     m_isAsking = true;
+    PresentWindow(get_hwnd()); // a task bar can close a window that is minimised or covered
     const DialogResult answer = message_box_of_kind(LoadStringResource(questionId), MessageBoxYesNo, {}, true);
     m_isAsking = false;
     return answer;
