@@ -200,6 +200,25 @@ TEST_F(ListView, ScrollsByWholeRows)
     EXPECT_EQ(Text(26), L"1026");
 }
 
+TEST_F(ListView, AScrollBarMovesNoColumnAndCoversNothing)
+{
+    LoadList("", TwoLines + Rows(4));
+    const LONG column = InHeader(1).x;
+    EXPECT_FALSE(List().get_scrollbar_item(SB_VERT)->is_visible());
+    LoadList("", TwoLines + Rows(50));
+    EXPECT_TRUE(List().get_scrollbar_item(SB_VERT)->is_visible());
+    EXPECT_EQ(InHeader(1).x, column);
+    EXPECT_LE(ShownRow(0)->find_child(L"cmdExpandCollapse")->rect().right, List().get_client_rect().right);
+
+    LoadList("", "<rows cell_count='10'/>" + Rows(50)); // 500 pixels
+    Click(OnRow(0));
+    Press("End");
+    List().SetScrollPos(SB_HORZ, 500, true);
+    const POINT offset = List().get_scroll_offset();
+    EXPECT_EQ(List().RowRect(49).bottom - offset.y, List().get_client_rect().bottom);
+    EXPECT_EQ(List().RowRect(49).right - offset.x, List().get_client_rect().right);
+}
+
 TEST_F(ListView, ScrollsSidewaysWhenTheColumnsDoNotFit)
 {
     LoadList("", "<rows cell_count='10'/>" + Rows(3)); // 500 pixels

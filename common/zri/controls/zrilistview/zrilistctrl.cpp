@@ -156,7 +156,7 @@ LONG CZriListCtrl::RowHeight() const
 
 LONG CZriListCtrl::ContentWidthIn(LONG viewWidth) const
 {
-    return std::max(viewWidth, m_rowPrototype ? m_rowPrototype->get_width() : 0);
+    return std::max(viewWidth - get_scrollbar_thickness(SB_VERT), m_rowPrototype ? m_rowPrototype->get_width() : 0);
 }
 
 RECT CZriListCtrl::RowRect(int32_t row) const
@@ -175,9 +175,16 @@ int32_t CZriListCtrl::RowAt(LONG y) const
     return y < expanded.bottom ? m_expandedRow : m_expandedRow + 1 + (y - expanded.bottom) / RowHeight();
 }
 
+// Includes the room for each scroll bar that is needed.
 RECT CZriListCtrl::calc_layout_bounds(const RECT& rect)
 {
-    return {0, 0, ContentWidthIn(rect_width(rect)), ContentHeight()};
+    const auto heightBeside = [&](LONG width) {
+        return ContentHeight() + (width > rect_width(rect) ? get_scrollbar_thickness(SB_HORZ) : 0);
+    };
+    LONG width = ContentWidthIn(rect_width(rect));
+    if (heightBeside(width) > rect_height(rect))
+        width += get_scrollbar_thickness(SB_VERT);
+    return {0, 0, width, heightBeside(width)};
 }
 
 RECT CZriListCtrl::calc_layout(const RECT& rect, const RECT& /*sizeHint*/)
@@ -200,9 +207,15 @@ void CZriListCtrl::PlaceRowItem(int32_t row, ZRItem& item) const
     item.set_rect(RowRect(row), true);
 }
 
+LONG CZriListCtrl::CoveredBy(int bar) const
+{
+    const ItemPtr item = get_scrollbar_item(bar);
+    return item && item->is_visible() ? get_scrollbar_thickness(bar) : 0;
+}
+
 bool CZriListCtrl::SetScrollSize(int width, int height)
 {
-    const bool hasBars = ListViewChildWindow::SetScrollSize(width, height);
+    const bool hasBars = ListViewChildWindow::SetScrollSize(width - CoveredBy(SB_VERT), height - CoveredBy(SB_HORZ));
     scroll_by_rows(*this, RowHeight());
     return hasBars;
 }

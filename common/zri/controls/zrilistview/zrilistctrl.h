@@ -8,7 +8,9 @@
 //
 // An item belongs to its data node. When the rows are sorted or changed, it moves to the node's new row.
 //
-// Rows are as wide as the view, but never narrower than their cell templates: a narrower view scrolls sideways.
+// The scroll bars lie over the view, so the columns keep their places when one appears. The rows end where the vertical
+// bar begins, whether it is shown or not. They are never narrower than their cell templates: a narrower view scrolls
+// sideways.
 
 #include "common/zri/controls/zrilistview/lvchildwindow.h"
 #include "common/zri/controls/zrilistview/lvselection.h"
@@ -28,7 +30,7 @@ class CZriListCtrl final : public ListViewChildWindow {
 public:
     static constexpr int32_t AllRows = -1;
 
-    explicit CZriListCtrl(CZriListViewCore& owner) : ListViewChildWindow(L"ZRIList", owner) {}
+    explicit CZriListCtrl(CZriListViewCore& owner) : ListViewChildWindow(L"ZRIList", owner) { m_scroll.overlay = true; }
 
     // --- Rows (zrilistctrl.cpp)
 
@@ -107,6 +109,7 @@ private:
     bool HasRow(int32_t row) const { return row >= 0 && row < m_rowCount; }
     LONG RowHeight() const;
     LONG ContentWidthIn(LONG viewWidth) const;
+    LONG CoveredBy(int bar) const;
     int32_t RowAt(LONG y) const;
     int32_t RowOfItem(const ItemPtr& item) const; // the row that is or contains the item
     Row* FindRow(int32_t row);

@@ -44,7 +44,7 @@ void CZriListCtrl::SelectRow(int32_t row, bool bringIntoView)
 void CZriListCtrl::BringIntoView(int32_t row)
 {
     if (HasRow(row))
-        scroll_row_into_view(*this, RowRect(row), m_viewSize.cy);
+        scroll_row_into_view(*this, RowRect(row), get_client_rect().bottom);
 }
 
 void CZriListCtrl::GoToRow(int32_t row)
