@@ -138,8 +138,11 @@ void FocusActivated(Window& window)
     InputState& input = *CurrentInput();
     if (LiesInside(input.focus, window))
         return;
-    const HWND wish = std::exchange(input.focusToRestore, nullptr);
-    SetFocus(LiesInside(wish, window) ? wish : window.handle);
+    const HWND last = std::exchange(input.focusToRestore, nullptr);
+    SetFocus(LiesInside(last, window) ? last : window.handle);
+    // In order, because a window may refuse to take the focus from another: a page does not take it from a question.
+    for (const HWND wish : std::exchange(input.focusWishes, {}))
+        SetFocus(wish);
 }
 
 void ReleaseInput(Window& window)
@@ -184,8 +187,9 @@ HWND SetFocus(HWND handle)
         FailWith(ERROR_INVALID_PARAMETER);
         return nullptr;
     }
-    if (!input->foreground) { // apply it when the program becomes active again
-        input->focusToRestore = handle;
+    if (!input->foreground) {
+        std::erase(input->focusWishes, handle);
+        input->focusWishes.push_back(handle);
         return nullptr;
     }
     const HWND before = input->focus;

@@ -69,6 +69,7 @@ struct InputState {
     HWND capture = nullptr;
     bool foreground = true;        // false while another program is active
     HWND focusToRestore = nullptr; // receives the focus on reactivation
+    std::vector<HWND> focusWishes; // what SetFocus was called for meanwhile; applied after that
     bool composing = false;        // the window with the focus shows text that an input method has not finished
 
     struct Hover {

@@ -75,6 +75,24 @@ TEST_F(Input, AnotherProgramTakesTheKeyboardAndGivesItBack)
     EXPECT_EQ(GetActiveWindow(), main);
 }
 
+TEST_F(Input, AWishForTheFocusInTheBackgroundIsAppliedAsInTheForeground)
+{
+    const HWND question = CreateChild({0, 0, 10, 10});
+    const HWND page = CreateChild({0, 0, 10, 10});
+    On(WM_SETFOCUS, [&](const ReceivedMessage& received) -> std::optional<LRESULT> {
+        if (received.window == page && reinterpret_cast<HWND>(received.wParam) == question)
+            SetFocus(question);
+        return 0;
+    });
+    SetFocus(question);
+    System(Kind::Deactivated);
+    RunUntilIdle();
+    SetFocus(page);
+    System(Kind::Activated);
+    RunUntilIdle();
+    EXPECT_EQ(GetFocus(), question);
+}
+
 TEST_F(Input, APopupTakesTheFocusAndItsOwnerGetsItBack)
 {
     const HWND popup = TestWindows::Create(WS_POPUP, main, {0, 0, 50, 50});
