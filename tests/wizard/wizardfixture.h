@@ -103,6 +103,6 @@ private:
     {
         DownloadThread download([] {});
         download.Start(params);
-        download.Discard(); // the destructor waits for it
+        download.Discard(L"Forget"); // the destructor waits for it
     }
 };

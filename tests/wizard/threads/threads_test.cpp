@@ -30,7 +30,7 @@ protected:
     }
     void Discard()
     {
-        m_download.Discard();
+        m_download.Discard(L"Discard", true);
         std::optional<HRES> result;
         ASSERT_TRUE(WaitFor([&] { return (result = m_download.TakeDiscardResult()).has_value(); }));
         EXPECT_TRUE(result->Succeeded());

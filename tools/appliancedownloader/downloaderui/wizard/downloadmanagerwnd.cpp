@@ -58,6 +58,7 @@ CDownloadManagerWnd::CDownloadManagerWnd()
     , m_progressPage(std::make_shared<CProgressPage>())
     , m_download([this] { Post(L"on_update_progress"); })
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::CDownloadManagerWnd");
 }
 
 void CDownloadManagerWnd::Open(const std::wstring& layoutPath)
@@ -76,16 +77,25 @@ bool CDownloadManagerWnd::Init(const std::wstring& layoutPath)
     TraceScope trace(DBG, L"CDownloadManagerWnd::Init");
     if (!layoutPath.empty())
         return ZriRootWindowBaseImpl::Init(layoutPath);
-    if (const std::optional<DownloadParams> paused = FindPausedDownload()) {
-        m_params = *paused;
-        m_settingsPage->LoadData(m_params); // Stop and Back lead there
+    if (IsContinueDownloading())
         ShowProgressPage();
-    }
+    return true;
+}
+
+bool CDownloadManagerWnd::IsContinueDownloading()
+{
+    TraceScope trace(DBG, L"CDownloadManagerWnd::IsContinueDownloading");
+    const std::optional<DownloadParams> paused = FindPausedDownload();
+    if (!paused)
+        return false;
+    m_params = *paused;
+    m_settingsPage->LoadData(m_params); // Stop and Back lead there
     return true;
 }
 
 ControlPtr CDownloadManagerWnd::create_child_control(const std::wstring& type, const HVNodePtr& node)
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::CreateControl");
     if (type == L"select_mode_page")
         return m_selectModePage;
     if (type == L"settings_page")
@@ -105,6 +115,7 @@ void CDownloadManagerWnd::Post(const wchar_t* signal)
 
 void CDownloadManagerWnd::load_data()
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::load_data");
     Post(L"show_select_mode_page");
 }
 
@@ -145,7 +156,7 @@ void CDownloadManagerWnd::back_to_settings_page()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::back_to_settings_page");
     if (m_download.GetStatus().Failed || m_download.IsDiscarding())
-        m_download.Discard();
+        m_download.Discard(L"CDownloadManagerWnd::back_to_settings_page");
     else
         Post(L"show_settings_page");
 }
@@ -160,6 +171,7 @@ void CDownloadManagerWnd::on_start_download()
 
 void CDownloadManagerWnd::on_update_progress()
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::on_update_progress");
     if (m_download.IsDiscarding()) {
         if (const std::optional<HRES> result = m_download.TakeDiscardResult())
             OnDiscarded(*result);
@@ -188,13 +200,12 @@ void CDownloadManagerWnd::on_stop()
         return;
     LOG(DBG, L"Stopping...");
     m_progressPage->DisableButtoms(true);
-    m_isStopping = true;
-    m_download.Discard();
+    m_download.Discard(L"CDownloadManagerWnd::on_stop", true);
 }
 
 void CDownloadManagerWnd::OnDiscarded(const HRES& result)
 {
-    if (std::exchange(m_isStopping, false) && result.Failed())
+    if (result.Failed())
         message_box_of_kind(FormatEngineErrorText(result), MessageBoxError, {}, true);
     // The download may have completed while the question was open.
     Post(m_download.GetStatus().State == DownloadState::Completed ? L"on_update_progress" : L"show_settings_page");
@@ -236,11 +247,13 @@ DialogResult CDownloadManagerWnd::Ask(UINT questionId)
 
 void CDownloadManagerWnd::cmd_close_clicked()
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::cmd_close_clicked");
     PostMessageW(get_hwnd(), WM_CLOSE, 0, 0);
 }
 
 void CDownloadManagerWnd::cmd_minimize_clicked()
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::cmd_minimize_clicked");
     ShowWindow(get_hwnd(), SW_MINIMIZE);
 }
 
@@ -283,6 +296,7 @@ BOOL CDownloadManagerWnd::ProcessWindowMessage(HWND window, UINT message, WPARAM
 // The layout draws the frame and the caption's buttons.
 void CDownloadManagerWnd::OnCreate()
 {
+    TraceScope trace(DBG, L"CDownloadManagerWnd::OnCreate");
     const DWORD style = DWORD(get_style()) & ~(WS_MINIMIZE | WS_MAXIMIZE | WS_CAPTION);
     SetWindowLongW(get_hwnd(), GWL_STYLE, LONG(style | WS_CLIPSIBLINGS | WS_CLIPCHILDREN));
 }
@@ -319,11 +333,11 @@ bool CDownloadManagerWnd::ConfirmClose()
     if (m_download.IsInProgress() && !m_download.IsDiscarding()) {
         const DialogResult resumeLater = Ask(StringId::CloseQuestion);
         if (resumeLater == DialogResult::Rejected)
-            m_download.Discard();
+            m_download.Discard(L"CDownloadManagerWnd::OnClose");
         return resumeLater != DialogResult::Cancelled;
     }
     if (m_download.GetStatus().Failed)
-        m_download.Discard();
+        m_download.Discard(L"CDownloadManagerWnd::OnClose");
     return true;
 }
 

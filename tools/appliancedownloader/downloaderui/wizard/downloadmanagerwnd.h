@@ -54,6 +54,7 @@ private:
     void OnClose();
     void OnDestroy();
 
+    bool IsContinueDownloading();
     void ChooseMode(DownloadMode mode);
     void ShowProgressPage();
     void OnDiscarded(const HRES& result);
@@ -68,6 +69,5 @@ private:
     DownloadParams m_params;
     DownloadThread m_download;
     bool m_isAsking = false;
-    bool m_isStopping = false; // Stop reports files that it could not remove; Back does not
     SignalObject m_signalObject{this, L"CDownloadManagerWnd"};
 };

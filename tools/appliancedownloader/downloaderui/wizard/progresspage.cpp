@@ -146,6 +146,7 @@ void CProgressPage::ShowButtons(std::initializer_list<std::wstring_view> names)
 
 void CProgressPage::UpdatePercents(uint8_t percent)
 {
+    TraceScope trace(DBG, L"Updating percents: " + std::to_wstring(percent));
     const ItemPtr text = find_item_by_path(L"percent");
     const ItemPtr track = find_item_by_path(L"progress_bkg");
     const ItemPtr bar = find_item_by_path(L"progress_bar");

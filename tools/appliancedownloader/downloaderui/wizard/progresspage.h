@@ -5,6 +5,8 @@
 
 class CProgressPage final : public WizardPage {
 public:
+    CProgressPage() : WizardPage(L"CProgressPage") {}
+
     void UpdateData(const DownloadStatus& status);
     void DisableButtoms(bool disable); // Pause and Stop
     void ResetControls();              // the buttons and panels of a running download

@@ -5,6 +5,8 @@
 
 class CSelectModePage final : public WizardPage {
 public:
+    CSelectModePage() : WizardPage(L"CSelectModePage") {}
+
     void on_select_mode_page_show(); // slot
 
 private:

@@ -54,12 +54,15 @@ bool IsAt(const PackageChoice& package, const std::wstring& listURL)
 
 } // namespace
 
-CSettingsPage::CSettingsPage() : m_preload([this] { zri::signals::post_signal(this, L"on_preload_finished"); })
+CSettingsPage::CSettingsPage()
+    : WizardPage(L"CSettingsPage")
+    , m_preload([this] { zri::signals::post_signal(this, L"on_preload_finished"); })
 {
 }
 
 CSettingsPage::~CSettingsPage()
 {
+    TraceScope trace(DBG, L"CSettingsPage::~CSettingsPage");
     if (m_folderEdit)
         m_folderEdit->SetEditSink(nullptr); // the edit goes with the items, after this part of the object
 }
@@ -93,6 +96,7 @@ bool CSettingsPage::SaveData(DownloadParams& params)
 
 bool CSettingsPage::CheckData()
 {
+    TraceScope trace(DBG, L"CSettingsPage::CheckData");
     const ItemPtr list = find_item_by_path(PackageListItem);
     const ItemPtr chosen = list ? list->ensure_children().find_first(&ZRItem::is_checked) : nullptr;
     if (!chosen || chosen->customdata.empty())
@@ -134,8 +138,15 @@ void CSettingsPage::on_preload_finished()
     set_focus();
 }
 
+void CSettingsPage::WaitStopping()
+{
+    TraceScope trace(DBG, L"CSettingsPage::WaitStopping");
+    m_preload.Stop();
+}
+
 void CSettingsPage::ShowPleaseWaitAnimate(bool show)
 {
+    TraceScope trace(DBG, L"CSettingsPage::ShowPleaseWaitAnimate");
     for (const wchar_t* const content : {L"error_panel", L"central_place", L"buttons"})
         set_item_visible_by_path(content, !show);
     set_item_visible_by_path(L"pleasewait_animate", show);
@@ -146,6 +157,7 @@ void CSettingsPage::ShowPleaseWaitAnimate(bool show)
 
 void CSettingsPage::ShowErrorPanel(bool show, const std::wstring& message)
 {
+    TraceScope trace(DBG, L"CSettingsPage::ShowErrorPanel");
     set_item_text_at(L"error_description", message);
     PrepareSiteLink(L"on_error_link_download_from_site");
     set_item_visible_by_path(L"error_panel", show);
@@ -218,6 +230,7 @@ void CSettingsPage::ReadFolder()
 
 void CSettingsPage::SetFolderCtrlText()
 {
+    TraceScope trace(DBG, L"CSettingsPage::SetFolderCtrlText");
     if (m_folderEdit)
         m_folderEdit->set_window_text(DisplayPath(m_params.DestFolder));
     set_item_text_at(FolderMarkerItem, m_params.DestFolder.empty() ? LoadStringResource(StringId::RequiredMark) : L"");

@@ -13,7 +13,7 @@ public:
     // Copies the user's choices into `params`. Returns false, and leaves `params` alone, when one is missing.
     bool SaveData(DownloadParams& params);
     using ControlBase::SaveData;
-    void WaitStopping() { m_preload.Stop(); }
+    void WaitStopping();
 
     ZRILibrary::ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;
 

@@ -1,6 +1,7 @@
 #include "tools/appliancedownloader/downloaderui/wizard/wizardpage.h"
 
 #include "common/errorhandling/globalsettings.h"
+#include "common/errorhandling/log.h"
 #include "common/helpers/strings.h"
 #include "common/zri/zritem.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
@@ -19,6 +20,17 @@ std::wstring GetDownloadFromSiteURL()
 }
 
 } // namespace
+
+WizardPage::WizardPage(const std::wstring& className) : m_className(className)
+{
+    TraceScope trace(DBG, className + L"::" + className);
+}
+
+void WizardPage::LoadData(const DownloadParams& params)
+{
+    TraceScope trace(DBG, m_className + L"::LoadData");
+    m_params = params;
+}
 
 std::wstring WizardPage::GetNameForMode(const std::wstring& name) const
 {

@@ -7,9 +7,11 @@
 class WizardPage : public ControlBase {
 public:
     using ControlBase::LoadData;
-    void LoadData(const DownloadParams& params) { m_params = params; }
+    void LoadData(const DownloadParams& params);
 
 protected:
+    explicit WizardPage(const std::wstring& className); // for the log
+
     // Texts that depend on the kind of package are pairs of items, "<name>_premises" and "<name>_virtual".
     std::wstring GetNameForMode(const std::wstring& name) const;
     void ShowTextForMode(const std::wstring& name);
@@ -21,4 +23,7 @@ protected:
     void ClearFocus();
 
     DownloadParams m_params;
+
+private:
+    const std::wstring m_className;
 };

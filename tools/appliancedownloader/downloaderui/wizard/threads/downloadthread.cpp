@@ -10,7 +10,7 @@ constexpr std::chrono::milliseconds PollInterval(250);
 
 void DownloadThread::Start(const DownloadParams& params)
 {
-    if (IsInProgress() || m_isDiscarding)
+    if (IsInProgress() || IsDiscarding())
         return;
     if (m_thread.joinable())
         m_thread.join();
@@ -21,7 +21,7 @@ void DownloadThread::Start(const DownloadParams& params)
         m_job = std::make_unique<DownloadJob>(params);
         m_thread = std::thread(&DownloadThread::ProcessDownload, this);
     } catch (...) {
-        ReportException(L"DownloadThread::Start");
+        PostException(L"CDownloadManagerWnd::on_start_download");
     }
 }
 
@@ -38,29 +38,36 @@ void DownloadThread::PauseAndWait()
         m_thread.join();
 }
 
-void DownloadThread::Discard()
+void DownloadThread::Discard(const wchar_t* operation, bool reportFailure)
 {
-    if (m_isDiscarding)
+    if (IsDiscarding())
         return;
     Pause();
-    m_thread = std::thread(&DownloadThread::ProcessDiscard, this, std::move(m_thread));
-    m_isDiscarding = true;
+    std::promise<HRES> result;
+    m_discard = result.get_future();
+    m_thread = std::thread([=, this, download = std::move(m_thread), result = std::move(result)]() mutable {
+        if (download.joinable())
+            download.join();
+        const HRES removed = RemoveDownload(operation);
+        result.set_value(reportFailure ? removed : S_OK);
+        m_onChange();
+    });
 }
 
 std::optional<HRES> DownloadThread::TakeDiscardResult()
 {
-    if (!m_discardEnded.exchange(false))
+    if (!IsDiscarding() || m_discard.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
         return std::nullopt;
     PauseAndWait();
-    m_isDiscarding = false;
     if (GetStatus().State != DownloadState::Completed)
         m_job.reset();
-    return m_discardResult;
+    return m_discard.get();
 }
 
 bool DownloadThread::IsInProgress() const
 {
     using enum DownloadState;
+    TraceScope trace(DBG, L"CDownloadManagerWnd::IsDownloadInProgress");
     const DownloadStatus status = GetStatus();
     return !status.Failed && (status.State == Preparing || status.State == Downloading || status.State == Verifying);
 }
@@ -80,49 +87,46 @@ std::wstring DownloadThread::GetImagePath() const
 
 void DownloadThread::ProcessDownload()
 {
-    TraceScope trace(INFO, L"DownloadThread::ProcessDownload");
+    TraceScope trace(INFO, L"CDownloadManagerWnd::ProcessDownload");
     try {
         CWebProxy::GetInstance()->EnsureProxy();
         switch (m_job->Run(*this, PollInterval)) {
         case DownloadOutcome::Completed:
             LOG(INFO, L"ImageName: " << m_job->GetParams().ResultPath);
-            ReportState(DownloadState::Completed);
+            PostState(DownloadState::Completed);
             break;
         case DownloadOutcome::Stopped:
-            ReportState(DownloadState::Paused);
+            PostState(DownloadState::Paused);
             break;
         case DownloadOutcome::Failed:
-            ReportError(m_job->GetErrorMessage(), m_job->HasNetworkFailed());
+            PostError(m_job->GetErrorMessage(), m_job->HasNetworkFailed());
             break;
         }
     } catch (...) {
-        ReportException(L"DownloadThread::ProcessDownload");
+        PostException(L"CDownloadManagerWnd::ProcessDownload");
     }
 }
 
-void DownloadThread::ProcessDiscard(std::thread download)
+HRES DownloadThread::RemoveDownload(const wchar_t* operation)
 {
-    if (download.joinable())
-        download.join();
-    m_discardResult = S_OK;
+    if (GetStatus().State == DownloadState::Completed)
+        return S_OK;
+    ChangeStatus([](DownloadStatus& status) { status = {}; });
     try {
-        if (GetStatus().State != DownloadState::Completed) {
-            ChangeStatus([](DownloadStatus& status) { status = {}; });
-            if (m_job)
-                m_job->Discard();
-        }
+        if (m_job)
+            m_job->Discard();
+        return S_OK;
     } catch (...) {
-        m_discardResult = ReportCurrentException();
-        LogFailed(L"DownloadThread::ProcessDiscard", m_discardResult);
+        const HRES failure = ReportCurrentException();
+        LogFailed(operation, failure);
+        return failure;
     }
-    m_discardEnded = true;
-    m_onChange();
 }
 
 void DownloadThread::OnInitialized(const DownloadParams&)
 {
     m_job->Remember(); // closing the window offers to resume later, also while the list is being fetched
-    ReportState(DownloadState::Downloading);
+    PostState(DownloadState::Downloading);
 }
 
 void DownloadThread::OnStarted(uint64_t imageSize)
@@ -134,21 +138,24 @@ void DownloadThread::OnProgress(uint64_t downloadedSize, bool allWritten)
 {
     if (downloadedSize == GetStatus().DownloadedSize)
         return;
+    const DownloadState state = allWritten ? DownloadState::Verifying : DownloadState::Downloading;
+    TraceScope trace(DBG, L"fnPostStateAndSize: " + std::to_wstring(int(state)));
     LOG(DBG, L"Downloaded size: " << downloadedSize);
     ChangeStatus([&](DownloadStatus& status) {
-        status.State = allWritten ? DownloadState::Verifying : DownloadState::Downloading;
+        status.State = state;
         status.DownloadedSize = downloadedSize;
     });
 }
 
-void DownloadThread::ReportException(const wchar_t* operation)
+void DownloadThread::PostException(const wchar_t* operation)
 {
     LogCurrentException(operation);
-    ReportError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
+    PostError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
 }
 
-void DownloadThread::ReportError(const std::wstring& text, bool networkFailed)
+void DownloadThread::PostError(const std::wstring& text, bool networkFailed)
 {
+    TraceScope trace(DBG, L"fnPostError: " + text);
     ChangeStatus([&](DownloadStatus& status) {
         status.Failed = true;
         status.ErrorMessage = text;
@@ -156,8 +163,9 @@ void DownloadThread::ReportError(const std::wstring& text, bool networkFailed)
     });
 }
 
-void DownloadThread::ReportState(DownloadState state)
+void DownloadThread::PostState(DownloadState state)
 {
+    TraceScope trace(DBG, L"fnPostState: " + std::to_wstring(int(state)));
     ChangeStatus([&](DownloadStatus& status) { status.State = state; });
 }
 

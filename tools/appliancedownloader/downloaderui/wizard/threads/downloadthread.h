@@ -12,9 +12,10 @@
 #include "common/errorhandling/errorhandling.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
 
-#include <atomic>
 #include <functional>
+#include <future>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 class DownloadThread final : private DownloadObserver {
@@ -28,9 +29,11 @@ public:
     void PauseAndWait(); // also lets a Discard finish
 
     // Stops the download and removes its files, unless it has completed. `onChange` is called when that has ended.
-    void Discard();
-    bool IsDiscarding() const { return m_isDiscarding; } // until the result is taken
-    // Returns the result once, and nothing before the end. After a failure files are left, but the state is Idle too.
+    // When files are left, that is logged as a failure of `operation`; the result is a failure only with
+    // `reportFailure`.
+    void Discard(const wchar_t* operation, bool reportFailure = false);
+    bool IsDiscarding() const { return m_discard.valid(); } // until the result is taken
+    // Returns the result once, and nothing before the end. The state is Idle then, even if files are left.
     std::optional<HRES> TakeDiscardResult();
 
     bool IsInProgress() const;
@@ -39,10 +42,10 @@ public:
 
 private:
     void ProcessDownload();
-    void ProcessDiscard(std::thread download);
-    void ReportException(const wchar_t* operation);
-    void ReportError(const std::wstring& text, bool networkFailed = false);
-    void ReportState(DownloadState state);
+    HRES RemoveDownload(const wchar_t* operation);
+    void PostException(const wchar_t* operation);
+    void PostError(const std::wstring& text, bool networkFailed = false);
+    void PostState(DownloadState state);
     void ChangeStatus(const std::function<void(DownloadStatus&)>& change);
 
     void OnInitialized(const DownloadParams&) override;
@@ -52,9 +55,7 @@ private:
     const std::function<void()> m_onChange;
     std::unique_ptr<DownloadJob> m_job; // replaced only while no thread runs
     std::thread m_thread;
-    bool m_isDiscarding = false;
-    HRES m_discardResult; // belongs to the thread until m_discardEnded is set
-    std::atomic<bool> m_discardEnded = false;
+    std::future<HRES> m_discard;
     mutable std::mutex m_statusMutex;
     DownloadStatus m_status;
 };

@@ -8,10 +8,16 @@
 
 namespace {
 
+PreloadResult Failure(const std::wstring& text)
+{
+    TraceScope trace(DBG, L"Posting error: " + text);
+    return {{}, text};
+}
+
 // The id of the text serves as the error's number.
 PreloadResult InternalError(UINT textId, const std::wstring& reason)
 {
-    LOG(ERR, L"PreloadThread::FindPackages failed: " << reason);
+    LOG(ERR, L"CSettingsPage::LoadPackages failed: " << reason);
     return {{}, FormatErrorLine(MakeResult(textId), LoadStringResource(textId))};
 }
 
@@ -42,13 +48,13 @@ std::optional<PreloadResult> PreloadThread::TakeResult()
 
 void PreloadThread::ProcessPreload(DownloadMode mode)
 {
-    TraceScope trace(DBG, L"PreloadThread::ProcessPreload");
+    TraceScope trace(DBG, L"CSettingsPage::ProcessPreload");
     try {
         CWebProxy::GetInstance()->EnsureProxy();
         m_result = FindPackages(mode);
     } catch (...) {
-        LogCurrentException(L"PreloadThread::ProcessPreload");
-        m_result = {{}, CurrentExceptionText().Format(ErrorTextDescriptionOnly)};
+        LogCurrentException(L"CSettingsPage::ProcessPreload");
+        m_result = Failure(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
     }
     m_finished = true;
     m_onFinished();
@@ -56,8 +62,10 @@ void PreloadThread::ProcessPreload(DownloadMode mode)
 
 PreloadResult PreloadThread::FindPackages(DownloadMode mode)
 {
-    if (!m_list.Load(m_stop))
-        return {{}, m_list.GetErrorMessage()};
+    if (!m_list.Load(m_stop)) {
+        TraceScope trace(DBG, L"Posting failed");
+        return Failure(m_list.GetErrorMessage());
+    }
     if (m_list.GetLists().empty())
         return InternalError(StringId::PackageListMissing, L"Package list not found");
 
