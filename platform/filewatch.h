@@ -7,7 +7,8 @@
 //
 // The file's change time is compared around each write. That cannot show a foreign write at the same moment or through
 // mapped memory. But such a writer has either closed the file, which the system reports to the watch, or still has it
-// open, which the watch asks at the end. Not thread-safe.
+// open, which the watch asks at the end. A file can also be truncated without being opened; that leaves a hole in it.
+// Not thread-safe.
 
 #include "platform/files.h"
 
@@ -22,8 +23,8 @@ public:
     FileWatch& operator=(const FileWatch&) = delete;
 
     BOOL Write(const void* data, DWORD size); // as WriteFile
-    // Also true in doubt: after a change of the permissions, while any other handle of the file is open (also one of
-    // this program), and where the system cannot tell, as on most network file systems.
+    // Also true in doubt: after a change of the permissions, for a file with holes, while any other handle of the file
+    // is open (also one of this program), and where the system cannot tell, as on most network file systems.
     bool WasChangedByOthers() const;
 
 private:
@@ -36,6 +37,7 @@ private:
 
     static Stamp ReadStamp(int folder, const char* name); // all zero on failure
     Stamp ReadOwnStamp() const;
+    bool HasHoles() const;
     bool MayBeOpenElsewhere() const;
     bool MayHaveBeenClosedByWriter() const;
 

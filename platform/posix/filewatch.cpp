@@ -48,8 +48,15 @@ BOOL FileWatch::Write(const void* data, DWORD size)
 bool FileWatch::WasChangedByOthers() const
 {
     // In this order, a writer that closes the file during the call is seen by one of the last two tests.
-    return m_changed || m_stamp == Stamp() || ReadStamp(AT_FDCWD, m_localPath.c_str()) != m_stamp ||
+    return m_changed || m_stamp == Stamp() || ReadStamp(AT_FDCWD, m_localPath.c_str()) != m_stamp || HasHoles() ||
            MayBeOpenElsewhere() || MayHaveBeenClosedByWriter();
+}
+
+bool FileWatch::HasHoles() const
+{
+    constexpr int64_t BlockSize = 512; // of this count, on every file system
+    struct stat status {};
+    return fstat(FileDescriptor(m_file), &status) != 0 || status.st_blocks * BlockSize < status.st_size;
 }
 
 // The system grants a write lease only for the sole open handle of a file.

@@ -47,4 +47,16 @@ TEST(FileWatch, DistinguishesOwnWritesFromForeignOnes)
     }
 }
 
+TEST(FileWatch, DoubtsAFileThatHasLostItsContent)
+{
+    const fs::path path = fs::temp_directory_path() / "watched";
+    std::ofstream(path) << std::string(100'000, 'x');
+    const std::wstring systemPath = PathFromLocal(path.string());
+    const std::unique_ptr<HandleObject> file(CreateFileW(systemPath.c_str(), GENERIC_WRITE, 0, OPEN_EXISTING, 0));
+    EXPECT_FALSE(FileWatch(file.get(), systemPath).WasChangedByOthers());
+    fs::resize_file(path, 0);
+    fs::resize_file(path, 100'000);
+    EXPECT_TRUE(FileWatch(file.get(), systemPath).WasChangedByOthers()) << "as when it happens during a write";
+}
+
 } // namespace
