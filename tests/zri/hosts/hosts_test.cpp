@@ -89,6 +89,9 @@ TEST_F(Hosts, ThePlayersFullScreenViewCoversItsMonitor)
             zri::signals::emit_signal(&player.full_screen(), L"Hide");
         EXPECT_FALSE(player.is_popup_visible());
     }
+    Click(L"show");
+    Load("<layout/>");
+    EXPECT_EQ(FindWindowW(L"ZRIPopupWindow", nullptr), nullptr);
 }
 
 class Browser : public IDispatch {
