@@ -244,6 +244,21 @@ TEST_F(EngineTest, DiscardsTheImageOnlyWhenTheDownloadHasChangedIt)
     EXPECT_EQ(FilesInTarget(), Names{});
 }
 
+TEST_F(EngineTest, LeavesTheImageWhenItCannotSaveThatItWillChangeIt)
+{
+    ASSERT_EQ(Download(), DownloadOutcome::Completed);
+    const std::string image = ReadTarget("sample.img");
+    m_package.seed = 2;
+    MakeSamplePackage(m_root / "site", m_package);
+    m_site.AddFault("*/fragment-*", {Fault::Kind::Slow, 1 << 20});
+    m_onProgress = [&](uint64_t) { fs::create_directory(m_work / "DowloadProgress.xml.bak"); };
+
+    DownloadJob job(m_params);
+    EXPECT_EQ(RunJob(job), DownloadOutcome::Failed);
+    job.Discard();
+    EXPECT_TRUE(ReadTarget("sample.img") == image);
+}
+
 TEST_F(EngineTest, DiscardsTheImageWhenAnOlderVersionHasSavedTheProgress)
 {
     WriteFileText(m_image, std::string(m_package.imageSize, 'x'));

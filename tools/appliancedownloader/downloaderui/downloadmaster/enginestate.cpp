@@ -40,7 +40,12 @@ void EngineState::MarkImage()
     if (package.IsImageChanged())
         return;
     package.SetImageChanged(true);
-    progress.Save();
+    try {
+        progress.Save();
+    } catch (...) {
+        package.SetImageChanged(false); // the image stays as it is
+        throw;
+    }
 }
 
 void EngineState::FlushImage()
