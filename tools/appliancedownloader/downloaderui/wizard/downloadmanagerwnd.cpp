@@ -6,6 +6,7 @@
 #include "common/zri/app/message_boxes.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_signals_batch.h"
+#include "platform/clock.h"
 #include "platform/doubleclick.h"
 #include "platform/programicon.h"
 #include "platform/shell.h"
@@ -345,6 +346,9 @@ bool CDownloadManagerWnd::ConfirmClose()
 void CDownloadManagerWnd::OnDestroy()
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::OnDestroy");
+    m_download.Pause();
+    for (MSG message; m_download.IsSaving(); Sleep(10))
+        PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE); // answers the desktop, which may want to end the session
     m_download.PauseAndWait();
     m_settingsPage->WaitStopping();
     PostQuitMessage(1);

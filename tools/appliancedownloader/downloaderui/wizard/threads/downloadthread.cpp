@@ -6,6 +6,12 @@ namespace {
 
 constexpr std::chrono::milliseconds PollInterval(250);
 
+bool IsRunning(const DownloadStatus& status)
+{
+    using enum DownloadState;
+    return !status.Failed && (status.State == Preparing || status.State == Downloading || status.State == Verifying);
+}
+
 } // namespace
 
 void DownloadThread::Start(const DownloadParams& params)
@@ -29,6 +35,11 @@ void DownloadThread::Pause()
 {
     if (m_job)
         m_job->RequestStop();
+}
+
+bool DownloadThread::IsSaving() const
+{
+    return !IsDiscarding() && IsRunning(GetStatus());
 }
 
 void DownloadThread::PauseAndWait()
@@ -66,10 +77,8 @@ std::optional<HRES> DownloadThread::TakeDiscardResult()
 
 bool DownloadThread::IsInProgress() const
 {
-    using enum DownloadState;
     TraceScope trace(DBG, L"CDownloadManagerWnd::IsDownloadInProgress");
-    const DownloadStatus status = GetStatus();
-    return !status.Failed && (status.State == Preparing || status.State == Downloading || status.State == Verifying);
+    return IsRunning(GetStatus());
 }
 
 DownloadStatus DownloadThread::GetStatus() const

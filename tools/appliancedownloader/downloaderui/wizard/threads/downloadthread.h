@@ -26,7 +26,8 @@ public:
 
     void Start(const DownloadParams& params); // does nothing while a download is in progress or being discarded
     void Pause();
-    void PauseAndWait(); // also lets a Discard finish
+    bool IsSaving() const; // after Pause, until the progress is on the disk
+    void PauseAndWait();   // also lets a Discard finish
 
     // Stops the download and removes its files, unless it has completed. `onChange` is called when that has ended.
     // When files are left, that is logged as a failure of `operation`; the result is a failure only with
