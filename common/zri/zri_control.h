@@ -223,7 +223,7 @@ public:
 
     // The steps behind showing and hiding. `parent` is repainted and told of the popup; it may be null.
     void show_item_popup(const ItemPtr& item, HWND parent);
-    bool hide_popup_item(); // leaves the target and the focus alone; returns false without a popup
+    bool hide_popup_item(); // leaves the focus alone; returns false without a popup
 
     // Closes the popup and takes the focus back. `cancel` is for derived controls: the user dismissed the popup.
     virtual void hide_popup(bool cancel);
@@ -235,8 +235,8 @@ public:
     virtual ItemPtr get_popup_item() const { return m_popup.item; }
     virtual HWND get_popup_hwnd() const;
 
-    void set_popup_target_item(const ItemPtr& item) { m_popup.target = item; }
-    void set_popup_pos(int32_t x, int32_t y); // (-1, -1): no position
+    void set_popup_target_item(const ItemPtr& item) { m_popup.next_target = item; } // for the popup that opens next
+    void set_popup_pos(int32_t x, int32_t y); // in the control's window; (-1, -1): no position
     void move_popup(int32_t screenX, int32_t screenY);
     virtual void update_popup_position();
 

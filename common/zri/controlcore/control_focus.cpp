@@ -132,7 +132,7 @@ private:
 ItemPtr ZriControlBase::change_kbd_focus(const ItemPtr& item, bool byTab)
 {
     ItemPtr previous = get_focus_item();
-    if (previous == item)
+    if (previous == item || (item && !get_items_ptr()->contains(item))) // or it belongs to another control
         return previous;
     // A slot may release the control, and whatever `item` refers to.
     const ControlPtr keepAlive = weak_from_this().lock();

@@ -5,6 +5,7 @@
 #include "common/zri/app/message_boxes.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/dialog_wrapper.h"
+#include "common/zri/controlcore/open_popups.h"
 #include "common/zri/markup/attributes.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zritem.h"
@@ -32,11 +33,9 @@ DialogResult run_message_box(ZriControlBase& owner, const std::wstring& text, co
 DialogResult ZriControlBase::show_message_box_by_xml(const std::wstring& text, const std::wstring& layout, SIZE size,
                                                      bool wait)
 {
-    // A box stacks on open modal dialogs, but not on another box.
+    // A box stacks on a modal dialog, but not on another box.
     ControlPtr owner = safe_shared_from_this();
-    while (const ItemPtr popup = owner->get_popup_item()) {
-        if (!popup->window_control || !is_modal_dialog_window(popup->hwnd))
-            break;
+    if (const ItemPtr popup = find_blocking_popup(get_hwnd())) {
         if (is_message_box_window(popup->hwnd)) {
             update_popup_position();
             return DialogResult::None;

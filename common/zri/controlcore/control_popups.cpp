@@ -2,11 +2,14 @@
 // holds both.
 
 #include "common/zri/app/window_relations.h"
+#include "common/zri/controlcore/open_popups.h"
 #include "common/zri/markup/layout_nodes.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_loader.h"
 #include "common/zri/zri_signals_batch.h"
+#include "common/zri/zri_signals_component_proxy.h"
+#include "common/zri/zri_signals_graph.h"
 #include "common/zri/zritem.h"
 
 namespace ZRILibrary {
@@ -32,6 +35,19 @@ LONG show_from_node(ZriControlBase& control, const HVNodePtr& node, void (ZriCon
     const HRX loaded = control.make_loader()->load_node_into_item(item, node);
     (control.*show)(item);
     return 0;
+}
+
+constexpr std::pair<const wchar_t*, const wchar_t*> popup_connections[] = {
+    {L"popup_lost_focus", L"hide_popup"}, {L"popup_close", L"close_popup"}, {L"popup_accept", L"accept_popup"},
+    {L"popup_reject", L"reject_popup"},   {L"popup_move", L"move_popup"},   {L"popup_set_pos", L"set_popup_pos"},
+};
+
+void disconnect_popup_signals(ZriControlBase& popup, ZriControlBase& owner)
+{
+    SignalGraph* const graph = signal_graph();
+    for (const auto& [signal, slot] : popup_connections)
+        if (graph)
+            graph->disconnect(&popup, signal, &owner, slot);
 }
 
 void raise_from(const ControlPtr& control, const wchar_t* signal)
@@ -81,7 +97,7 @@ void ZriControlBase::show_context_menu(const ItemPtr& item)
     const ControlPtr self = weak_from_this().lock();
     const ItemPtr menu = item;
     hide_popup_item();
-    if (!m_popup.target && !m_popup.position) {
+    if (m_popup.next_target.expired() && !m_popup.position) {
         POINT point = context_menu_point();
         ScreenToClient(get_hwnd(), &point);
         m_popup.position = point;
@@ -110,11 +126,7 @@ bool ZriControlBase::create_item_window(const ItemPtr& item, HWND parent)
 
 void ZriControlBase::connect_popup_signals(const ItemPtr& item)
 {
-    static constexpr std::pair<const wchar_t*, const wchar_t*> connections[] = {
-        {L"popup_lost_focus", L"hide_popup"}, {L"popup_close", L"close_popup"}, {L"popup_accept", L"accept_popup"},
-        {L"popup_reject", L"reject_popup"},   {L"popup_move", L"move_popup"},   {L"popup_set_pos", L"set_popup_pos"},
-    };
-    for (const auto& [signal, slot] : connections)
+    for (const auto& [signal, slot] : popup_connections)
         connect_signal(item->window_control.get(), signal, this, slot);
 }
 
@@ -130,6 +142,7 @@ void ZriControlBase::show_item_popup(const ItemPtr& item, HWND parent)
         return;
     }
     m_popup.item = popup;
+    m_popup.target = std::exchange(m_popup.next_target, {});
     create_item_window(popup, parent);
     const ControlPtr control = popup->window_control;
     if (control)
@@ -144,6 +157,7 @@ void ZriControlBase::show_item_popup(const ItemPtr& item, HWND parent)
         return;
     }
 
+    note_popup_opened(popup);
     popup->set_visible(true);
     update_popup_position(); // for the size that the popup has now
     if (popup->has_window()) {
@@ -159,16 +173,17 @@ void ZriControlBase::show_item_popup(const ItemPtr& item, HWND parent)
 
 bool ZriControlBase::hide_popup_item()
 {
-    const ItemPtr popup = std::exchange(m_popup.item, nullptr);
+    const ItemPtr popup = m_popup.item;
     if (!popup)
         return false;
     const ControlPtr self = weak_from_this().lock();
-    m_popup.position.reset();
-    m_popup.is_dialog = false;
+    m_popup = {.next_target = std::move(m_popup.next_target)};
+    note_popup_closed(popup);
     const HWND parent = GetParent(popup->hwnd);
     if (const ControlPtr control = popup->window_control) {
-        control->clear_focus(false);
+        control->reset_focus_and_hover(); // it may open again
         control->hide_popup(true);
+        disconnect_popup_signals(*control, *this); // another control may show it next
     }
     popup->set_visible(false);
     SendMessageW(parent, WM_ZRI_UPDATE_POPUP, 0, 0);

@@ -2,6 +2,7 @@
 
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/item_routing.h"
+#include "common/zri/controlcore/open_popups.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_signals_batch.h"
@@ -105,6 +106,7 @@ Placement place_at_point(const ZRItem& popup, HWND window, POINT point)
     RECT client{};
     if (!GetClientRect(parent, &room) || !GetClientRect(popup.hwnd, &client))
         return {window, point};
+    MapWindowPoints(window, parent, &point, 1);
     return {parent,
             {std::min(std::max(point.x, 0), room.right - client.right),
              std::min(std::max(point.y, 0), room.bottom - client.bottom)}};
@@ -141,8 +143,8 @@ Placement place_below_control(const ZRItem& popup, const Anchor& control)
 Placement find_placement(const ZriControlBase& control, const PopupState& state)
 {
     const ZRItem& popup = *state.item;
-    if (state.target)
-        return place_below_target(popup, anchor_of_item(control, state.target));
+    if (const ItemPtr target = state.target.lock())
+        return place_below_target(popup, anchor_of_item(control, target));
     if (state.position)
         return place_at_point(popup, control.get_hwnd(), *state.position);
     if (state.is_dialog)
@@ -167,6 +169,20 @@ void apply_placement(ZRItem& popup, const Placement& placement)
         popup.set_height(rect_height(popup.children->get_content_rect()), true);
 }
 
+// Moves the open popup, if there is one, to its new position.
+void follow_position(ZriControlBase& control)
+{
+    const ItemPtr popup = control.ZriControlBase::get_popup_item();
+    if (!popup)
+        return;
+    const HWND parent = GetParent(popup->hwnd);
+    const bool isOwnWindow = control.is_window() && parent == control.get_hwnd();
+    control.update_popup_position();
+    // A root window refreshes what lies behind its own dialog; it does not know when another control's has moved.
+    if (parent && !isOwnWindow)
+        zri::signals::raise_at_window(parent, L"update_wnd_back");
+}
+
 } // namespace
 
 void ZriControlBase::update_popup_position()
@@ -180,7 +196,8 @@ void ZriControlBase::update_popup_position()
         return;
     }
     apply_placement(*popup, find_placement(*this, state));
-    SetWindowPos(popup->hwnd, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    if (!find_blocking_popup(popup->hwnd))
+        SetWindowPos(popup->hwnd, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     RedrawWindow(popup->hwnd, nullptr, nullptr, RDW_INVALIDATE | RDW_UPDATENOW);
     if (const ControlPtr control = popup->window_control)
         control->update_popup_position();
@@ -188,26 +205,18 @@ void ZriControlBase::update_popup_position()
 
 void ZriControlBase::set_popup_pos(int32_t x, int32_t y)
 {
-    if (x == -1 && y == -1)
-        m_popup.position.reset();
-    else
+    m_popup.position.reset();
+    if (x != -1 || y != -1)
         m_popup.position = POINT{limit_coordinate(x), limit_coordinate(y)};
-    if (!m_popup.item)
-        return;
-
-    const HWND parent = GetParent(m_popup.item->hwnd);
-    const bool isOwnWindow = is_window() && parent == get_hwnd();
-    update_popup_position();
-    // A root window refreshes what lies behind its own dialog; it does not know when another control's has moved.
-    if (parent && !isOwnWindow)
-        zri::signals::raise_at_window(parent, L"update_wnd_back");
+    follow_position(*this);
 }
 
 void ZriControlBase::move_popup(int32_t screenX, int32_t screenY)
 {
     POINT point{limit_coordinate(screenX), limit_coordinate(screenY)};
-    ScreenToClient(GetParent(ZriControlBase::get_popup_hwnd()), &point);
-    set_popup_pos(point.x, point.y);
+    ScreenToClient(get_hwnd(), &point);
+    m_popup.position = point; // not by set_popup_pos, for which (-1, -1) is no place
+    follow_position(*this);
 }
 
 } // namespace ZRILibrary

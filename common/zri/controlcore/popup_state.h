@@ -8,12 +8,14 @@
 
 namespace ZRILibrary {
 
-// The popup is placed by the first of these that is set: target, position, is_dialog.
+// The popup is placed by the first of these that is set: target, position, is_dialog. Targets are not owned: the
+// control may lie inside one.
 struct PopupState {
-    ItemPtr item;
-    ItemPtr target;                // the popup opens below this item
-    std::optional<POINT> position; // in the client area of the control's window
-    bool is_dialog = false;        // the popup is centred on its parent window
+    ItemWeakPtr next_target{}; // becomes the target of the popup that opens next
+    ItemPtr item{};
+    ItemWeakPtr target{};            // the popup opens below this item
+    std::optional<POINT> position{}; // in the client area of the control's window
+    bool is_dialog = false;          // the popup is centred on its parent window
 };
 
 } // namespace ZRILibrary

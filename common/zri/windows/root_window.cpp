@@ -172,7 +172,7 @@ void ZriRootWindowBaseImpl::OnSize()
 HWND ZriRootWindowBaseImpl::get_focus_item_window() const
 {
     const ItemPtr item = get_focus_item();
-    return item && item->has_window() ? item->hwnd : nullptr;
+    return item && IsChild(get_hwnd(), item->hwnd) ? item->hwnd : nullptr;
 }
 
 // A focus that comes from outside goes on to the window that had it last.

@@ -3,6 +3,7 @@
 #include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/item_routing.h"
+#include "common/zri/controlcore/open_popups.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/windows/nc_scrollbars.h"
 #include "common/zri/zri_signals_batch.h"
@@ -162,12 +163,10 @@ void ZriWindowBaseImpl::watch_pointer(UINT message, POINT point)
         m_drag = {}; // not reset(): an item that is being dragged is the root window's to put back
 }
 
-// A modal dialog keeps the focus: only a popup may take it.
 void ZriWindowBaseImpl::OnSetFocus(HWND previous)
 {
-    if (IsWindowVisible(previous) && has_modal_dialog_ancestor(previous) && !has_modal_dialog_ancestor(get_hwnd()) &&
-        !is_popup_window()) {
-        SetFocus(previous);
+    if (const ItemPtr popup = find_blocking_popup(get_hwnd())) {
+        SetFocus(is_same_or_child(popup->hwnd, previous) ? previous : popup->hwnd);
         return;
     }
     invalidate();

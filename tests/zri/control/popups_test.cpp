@@ -194,6 +194,47 @@ TEST_F(Popups, DialogsAreCentredAndCannotLeaveTheirParent)
     EXPECT_EQ(PlaceOf(dialog), (Numbers{100, 100, 200, 100}));
 }
 
+TEST_F(Popups, MayHaveATargetAroundTheirControl)
+{
+    Load(R"(<layout><outer><inner control.type="zri_control"/></outer></layout>)");
+    const ItemWeakPtr outer = Item(L"outer");
+    emit_signal(&ControlAt(L"inner"), L"set_popup_target_item", Item(L"outer"));
+    Root().get_items()->clear();
+    EXPECT_TRUE(outer.expired());
+}
+
+TEST_F(Popups, ADialogForgetsWhereTheListBeforeItWas)
+{
+    ShowAt(L"button", MakePopup());
+    const ItemPtr dialog = MakePopup(R"(size="200,100")", "zri_modal_dialog");
+    Root().show_dialog(dialog);
+    EXPECT_EQ(PlaceOf(dialog), (Numbers{100, 100, 200, 100}));
+}
+
+TEST_F(Popups, MoveToAPointOfTheScreen)
+{
+    for (const wchar_t* const owner : {L"", L"view"}) {
+        for (const char* const type : {"zri_popup_window", "zri_dialog"}) {
+            ZriControlBase& control = *owner ? ControlAt(owner) : Root();
+            const ItemPtr popup = MakePopup(R"(size="80,60")", type);
+            control.show_dialog(popup);
+            for (POINT corner : {POINT{30, 40}, POINT{0, 0}}) {
+                const Numbers place{corner.x, corner.y, 80, 60};
+                ClientToScreen(Root().get_hwnd(), &corner);
+                emit_signal(popup->window_control.get(), L"popup_move", int32_t(corner.x), int32_t(corner.y));
+                EXPECT_EQ(PlaceOf(popup), place) << type;
+            }
+            control.close_popup();
+        }
+    }
+
+    // The corner that stands for "no position" elsewhere.
+    const ItemPtr dialog = MakePopup(R"(size="200,100")", "zri_modal_dialog");
+    Root().show_dialog(dialog);
+    Drag({110, 110}, {9, 9});
+    EXPECT_EQ(PlaceOf(dialog), (Numbers{0, 0, 200, 100}));
+}
+
 TEST_F(Popups, AWaitingDialogReturnsTheAnswer)
 {
     const std::pair<std::function<void()>, DialogResult> cases[] = {
@@ -236,6 +277,20 @@ TEST_F(Popups, AMessageBoxStacksOnADialogButNotOnAnotherBox)
     Click(L"yes");
     EXPECT_FALSE(dialog->window_control->get_popup_item());
     EXPECT_EQ(Root().get_popup_item(), dialog);
+}
+
+TEST_F(Popups, AWindowShowsOneMessageBoxWhicheverControlAsks)
+{
+    ZriControlBase* const controls[] = {&Root(), &ControlAt(L"view")};
+    for (ZriControlBase* const first : controls) {
+        for (ZriControlBase* const second : controls) {
+            EXPECT_EQ(first->show_message_box_by_xml(L"first", Reference(m_box), {}, false), DialogResult::Shown);
+            EXPECT_EQ(second->show_message_box_by_xml(L"second", Reference(m_box), {}, false), DialogResult::None);
+            EXPECT_EQ(Item(L"message_text")->props.text, L"first");
+            Click(L"yes");
+            EXPECT_FALSE(Root().is_popup_visible());
+        }
+    }
 }
 
 TEST_F(Popups, TheMessageBoxSlotTranslatesTheResult)

@@ -120,6 +120,59 @@ TEST_F(Popups, OneOnTopOfADialogTakesClicksAndClosesFirst)
     EXPECT_EQ(clicks.count, 2);
 }
 
+// Whichever control opened it, and whichever control has shown it before.
+TEST_F(Popups, TheLastOneThatOpenedHasTheInput)
+{
+    OpenAt(Root(), menu, {100, 100});
+    Press("Escape");
+    Root().show_dialog(dialog);
+    for (ZriControlBase* const owner : {&ControlAt(L"page"), dialog->window_control.get()}) {
+        for (const bool byKey : {true, false}) {
+            OpenAt(*owner, menu, {0, 0});
+            ASSERT_TRUE(IsOpen(menu));
+            byKey ? Press("Escape") : Click(L"behind");
+            EXPECT_FALSE(IsOpen(menu));
+            EXPECT_TRUE(IsOpen(dialog));
+            EXPECT_EQ(GetFocus(), dialog->hwnd);
+        }
+    }
+}
+
+TEST_F(Popups, TheDialogThatOpenedLastLiesOnTop)
+{
+    ZriControlBase* const root = &Root();
+    ZriControlBase* const page = &ControlAt(L"page");
+    const ItemPtr second = LoadPopup(R"(<second control.type="zri_modal_dialog" size="150,80">
+        <yes class="shape" color="#0000FF" rect="10,40,50,30" onclick="action:popup_accept"/></second>)");
+    for (const auto& [first, next] : {std::pair{root, page}, std::pair{page, root}}) {
+        first->show_dialog(dialog);
+        next->show_dialog(second);
+        Click(FromClient(second->hwnd, {20, 50}));
+        EXPECT_FALSE(IsOpen(second));
+        root->close_popup();
+    }
+}
+
+TEST_F(Popups, AModalDialogKeepsTheFocusFromEveryItemBehindIt)
+{
+    Root().show_dialog(dialog);
+    zri::signals::emit_signal(dialog->window_control.get(), L"set_item_kbd_focus", Item(L"page"), false);
+    EXPECT_EQ(GetFocus(), dialog->hwnd);
+    SetFocus(nullptr);
+    SetFocus(Item(L"page")->hwnd);
+    EXPECT_EQ(GetFocus(), dialog->hwnd);
+}
+
+TEST_F(Popups, ShowNoHoveredEntryWhenTheyOpenAgain)
+{
+    const ItemPtr entry = menu->find_child(L"entry");
+    OpenAt(Root(), menu, {100, 100});
+    Click(L"entry");
+    MoveTo({20, 250});
+    OpenAt(Root(), menu, {100, 100});
+    EXPECT_FALSE(entry->test_state(ZRItemState::hovered));
+}
+
 TEST_F(Popups, ADialogThatOpensUnderAHeldButtonGetsTheMouse)
 {
     const Reaction open(Item(L"behind").get(), L"onbeforeclick", [&] { Root().show_dialog(dialog); });

@@ -2,7 +2,7 @@
 
 #include "common/helpers/strings.h"
 #include "common/zri/app/input_messages.h"
-#include "common/zri/app/window_relations.h"
+#include "common/zri/controlcore/open_popups.h"
 #include "common/zri/loader/scoped_value.h"
 #include "common/zri/markup/attributes.h"
 #include "common/zri/signals/zri_messages.h"
@@ -345,7 +345,7 @@ void CSimpleEditCtrl::OnSize()
 // Behind a modal dialog the edit takes no input, so it shows no text cursor.
 LRESULT CSimpleEditCtrl::OnSetCursor(WPARAM wParam, LPARAM lParam)
 {
-    if (is_modal_dialog_window(get_popup_window(find_root_window(get_hwnd()))))
+    if (find_blocking_popup(get_hwnd()))
         return 0;
     return CallBaseClass(WM_SETCURSOR, wParam, lParam);
 }
