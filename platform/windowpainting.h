@@ -5,6 +5,10 @@
 #include "platform/gdi.h"
 #include "platform/window.h"
 
+// Limits a child window to a part of its area, in window coordinates. The rest is painted but not shown, and the mouse
+// passes through it. Null removes the limit.
+void SetVisiblePart(HWND child, const RECT* part);
+
 // The scope of one WM_PAINT: the constructor provides a context, and the destructor shows the result.
 class WindowPainting {
 public:

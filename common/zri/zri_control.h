@@ -257,17 +257,27 @@ public:
     virtual LONG show_message_box_from_node(const HVNodePtr& node);
 
     // --- Layout and scrolling (control_layout.cpp, control_scrolling.cpp). `bar` is SB_HORZ or SB_VERT.
+    // The view rectangle is what the visible scroll bars leave of the control's rectangle.
 
-    virtual RECT layout_items();           // in the view rectangle; returns their extent
-    virtual void update_layout(bool full); // full: the scroll bars and the view rectangle too
+    // Places the items in the view rectangle as it is. Returns their extent.
+    virtual RECT layout_items();
+    // Shows the scroll bars that the items need now, fits the view rectangle, and places the items in it. With `keep`
+    // the items are not measured: their canvas is their extent. Callers ignore the result.
     virtual bool update_scroll_view(bool keep);
+    // Call it after a change of items: update_scroll_view if `full`, else layout_items. Derived controls extend it.
+    virtual void update_layout(bool full);
+    // Does what update_scroll_view does. A window does it as after a change of its size, and is painted as a whole.
+    virtual void update_scrollbars();
+    // The part of update_scroll_view that leaves a window's client area alone. Returns whether a bar has come or gone.
+    bool fit_scroll_view(bool keep);
+    RECT get_view_rect() const { return m_scroll.view_rect; }
+
     virtual RECT calc_layout(const RECT& rect, const RECT& sizeHint);
     virtual RECT calc_layout_for(const RECT& rect);
     RECT calc_layout_rect(const RECT& rect, const RECT& sizeHint); // only measures
     virtual RECT calc_layout_bounds(const RECT& rect);             // only measures
 
     virtual void create_scrollbars();
-    virtual void update_scrollbars();
     virtual bool update_scroll_size();
     ItemListPtr get_scrollbar_layer() const { return m_scroll.layer; }
     ItemPtr get_scrollbar_item(int bar) const;

@@ -222,7 +222,7 @@ void apply_item_state(const ItemPtr& item)
         return;
     rebuild_look(item);
     if (item->has_window())
-        ShowWindow(item->hwnd, item->is_visible() ? SW_SHOW : SW_HIDE);
+        item->set_visible(item->is_visible());
 }
 
 void apply_item_state_deep(const ItemPtr& item, bool children)

@@ -74,8 +74,8 @@ struct ZRItem {
     void set_color(COLORREF color);
 
     void set_raw_state(uint8_t bits, bool on); // changes neither the look nor any window
-    void set_visible(bool on);                 // also shows or hides the windows of the whole subtree
-    void hide_windows() const;                 // those of the subtree, until the next set_visible
+    void set_visible(bool on); // the windows of the subtree follow, but stay hidden inside a hidden item
+    void hide_windows();       // those of the subtree, until the next set_visible
 
     // Geometry, in both property sets. With `sync` the window, the control or the children follow (sync_window).
     void set_rect(const RECT& rect, bool sync);
@@ -87,6 +87,7 @@ struct ZRItem {
     void grow(LONG dx, LONG dy); // always synchronises
     // Moves the window to the item's rectangle; else hands that to the hosted control; else lays the children out.
     void sync_window();
+    void move_windows(); // those of the subtree, after a control around them has scrolled
     // With DT_ALIGN_TEXT the item takes the size of its text, as measured on the window.
     void fit_to_text(HWND window);
 

@@ -13,6 +13,7 @@ namespace {
 void DrawWindow(QPainter& painter, const User::Window& window, QPoint corner, QRegion region)
 {
     region &= QRect(corner, QSize(window.Size().cx, window.Size().cy));
+    region &= ToQRect(window.visiblePart).translated(corner);
     if (region.isEmpty())
         return;
     if (const auto surface = std::static_pointer_cast<Surface>(window.pixels)) {

@@ -39,8 +39,18 @@ LRESULT CopyText(const Window& window, wchar_t* buffer, size_t size)
     return LRESULT(length);
 }
 
+// Whether SetVisiblePart has cut the point off, from the window or from one around it.
+bool IsCutOff(const Window& window, POINT screenPoint)
+{
+    const POINT corner = window.Corner();
+    const POINT inside = {screenPoint.x - corner.x, screenPoint.y - corner.y};
+    return !PtInRect(&window.visiblePart, inside) || (window.parent && IsCutOff(*window.parent, screenPoint));
+}
+
 LRESULT HitTest(const Window& window, LPARAM place)
 {
+    if (IsCutOff(window, {GET_X_LPARAM(place), GET_Y_LPARAM(place)}))
+        return HTTRANSPARENT;
     const POINT corner = window.ClientCorner();
     const RECT client = window.ClientSize();
     const POINT inside = {GET_X_LPARAM(place) - corner.x, GET_Y_LPARAM(place) - corner.y};

@@ -5,6 +5,7 @@
 #include "platform/user/input.h"
 #include "platform/user/painting.h"
 #include "platform/user/windowtable.h"
+#include "platform/windowpainting.h"
 
 #include <algorithm>
 
@@ -194,6 +195,17 @@ BOOL MoveWindow(HWND window, int x, int y, int width, int height, BOOL repaint)
 {
     const UINT flags = SWP_NOZORDER | SWP_NOACTIVATE | (repaint ? 0 : SWP_NOREDRAW);
     return SetWindowPos(window, nullptr, x, y, width, height, flags);
+}
+
+void SetVisiblePart(HWND handle, const RECT* part)
+{
+    const WindowPtr window = FindOwnWindow(handle);
+    const RECT& wanted = part ? *part : Window::NoLimit;
+    if (!window || EqualRect(&window->visiblePart, &wanted))
+        return;
+    window->visiblePart = wanted;
+    ShowAgain(*window);
+    NoteChangeBelowPointer(*window);
 }
 
 HWND SetParent(HWND handle, HWND newParent)

@@ -39,6 +39,8 @@ struct ScrollValues {
 };
 
 struct Window {
+    static constexpr RECT NoLimit{-(1 << 28), -(1 << 28), 1 << 28, 1 << 28};
+
     HWND handle = nullptr;
     WindowClassPtr windowClass;
     std::shared_ptr<MessageQueue> queue;
@@ -57,8 +59,9 @@ struct Window {
     std::weak_ptr<Window> owner;   // only for other windows
     std::vector<Window*> children; // topmost first
 
-    RECT rect{};   // parent client coordinates for a child, else screen coordinates
-    RECT client{}; // relative to the window's top left corner
+    RECT rect{};                // parent client coordinates for a child, else screen coordinates
+    RECT client{};              // relative to the window's top left corner
+    RECT visiblePart = NoLimit; // relative to the window's top left corner
 
     Region update;                                     // the update region, in client coordinates
     bool pixelsMoved = false;                          // scrolled; the screen follows with the next painting

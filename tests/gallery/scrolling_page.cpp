@@ -2,12 +2,14 @@
 
 namespace {
 
-// A framed control of 200 lines.
+// A framed control of 200 lines and an edit.
 std::string View(const std::string& name, const std::string& type, const std::string& lineWidth)
 {
     std::string view = "<" + name + R"( class="frame" color="#7B94A8" size="-1,-1" layout.margins="1,1,1,1">
         <view size="-1,-1" clip="1" layout.type="column" layout.spacing="0" control.type=")" +
                        type + R"("><control.props scrollbars="1" window_style_flags="WS_CHILD,WS_VISIBLE"/>)";
+    view += R"(<edit control.type="edit" active="1" margins="8,0,8,0" size="-1,32">
+                   <control.props placeholder_text="An edit scrolls too"/></edit>)";
     for (int number = 1; number <= 200; ++number) {
         const std::string text = std::to_string(number);
         view += "<line" + text + R"( template="\text" margins="8,0,0,0" size=")" + lineWidth + R"(,22" value="Line )" +

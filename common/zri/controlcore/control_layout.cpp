@@ -1,5 +1,6 @@
 // Laying out the items of a control, in the room that its scroll bars leave.
 
+#include "common/zri/app/window_relations.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_control.h"
 
@@ -55,10 +56,13 @@ ScrollView fit_scrollbars(const RECT& fullView, SIZE thickness, RECT extent,
     return view;
 }
 
-void show_layer_item(ZriControlBase& control, const ItemPtr& item, bool visible)
+// Returns whether that is a change.
+bool show_layer_item(ZriControlBase& control, const ItemPtr& item, bool visible)
 {
-    if (item && item->is_visible() != visible)
-        control.set_item_visible_state(item, visible);
+    if (!item || item->is_visible() == visible)
+        return false;
+    control.set_item_visible_state(item, visible);
+    return true;
 }
 
 } // namespace
@@ -100,6 +104,14 @@ void ZriControlBase::update_layout(bool full)
 
 bool ZriControlBase::update_scroll_view(bool keep)
 {
+    const bool barsChanged = fit_scroll_view(keep);
+    if (barsChanged && is_window())
+        recalculate_frame(get_hwnd()); // the client area is what the bars leave
+    return is_window() || m_scroll.layer;
+}
+
+bool ZriControlBase::fit_scroll_view(bool keep)
+{
     const RECT fullView = full_view_of(*this);
     const RECT canvas = get_items()->get_background().rect;
     const bool hasCanvas = rect_width(canvas) || rect_height(canvas);
@@ -118,21 +130,23 @@ bool ZriControlBase::update_scroll_view(bool keep)
         view = fit_scrollbars(fullView, thickness, hasCanvas ? canvas : measure(fullView), measure, hasCanvas);
     }
 
+    m_scroll.view_rect = view.rect;
     if (hasCanvas)
         calc_layout(view.rect, canvas);
     else
         calc_layout_for(view.rect);
 
+    bool barsChanged = false;
     if (layer) {
         for (const int bar : {SB_VERT, SB_HORZ}) {
             const bool needed = bar == SB_VERT ? view.needs_vertical_bar : view.needs_horizontal_bar;
-            show_layer_item(*this, m_scroll.bar_item(bar), needed);
+            barsChanged |= show_layer_item(*this, m_scroll.bar_item(bar), needed);
             show_layer_item(*this, m_scroll.placeholder_item(bar), !needed);
         }
         layer->arrange(fullView, designed_as(fullView));
     }
-    m_scroll.view_rect = view.rect;
-    return update_scroll_size() || is_window();
+    update_scroll_size();
+    return barsChanged;
 }
 
 } // namespace ZRILibrary

@@ -150,6 +150,8 @@ int ZriControlBase::ScrollWindowEx(int /*dx*/, int /*dy*/, const RECT* /*scroll*
                                    HRGN /*update*/, RECT* /*updateRect*/, UINT /*flags*/)
 {
     invalidate(true);
+    for (const ItemPtr& item : *get_items())
+        item->move_windows();
     return 0;
 }
 

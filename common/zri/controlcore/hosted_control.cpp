@@ -1,5 +1,7 @@
 #include "common/zri/items/hosted_control.h"
 
+#include "common/zri/controlcore/item_routing.h"
+#include "common/zri/items/item_list.h"
 #include "common/zri/zri_control.h"
 
 namespace ZRILibrary::hosted {
@@ -77,6 +79,28 @@ void fire_onstatechange(ZriControlBase& control, const ItemPtr& item, uint8_t ol
 void fire_onflagschange(ZriControlBase& control, const ItemPtr& item, int32_t oldFlags)
 {
     control.fire_onflagschange(item, oldFlags);
+}
+
+WindowSurroundings surroundings_of(ZRItem& item, HWND parent)
+{
+    WindowSurroundings around;
+    const ZriControlBase* const control = control_of_window(parent);
+    if (!control)
+        return around;
+    for (const ItemPtr& outer : control->get_items()->ancestors(ItemPtr(ItemPtr(), &item))) {
+        around.shown = around.shown && outer->is_visible();
+        const ControlPtr host = outer->window_control;
+        if (!host || !host->get_scrollbar_layer() || host->is_window())
+            continue;
+        const RECT view = shifted_rect(host->get_view_rect(), around.offset.x, around.offset.y);
+        if (!around.view)
+            around.view = view;
+        else
+            IntersectRect(&*around.view, &*around.view, &view);
+        around.offset.x -= host->get_scroll_offset().x;
+        around.offset.y -= host->get_scroll_offset().y;
+    }
+    return around;
 }
 
 POINT get_scroll_offset(ZriControlBase& control)

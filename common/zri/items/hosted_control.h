@@ -1,11 +1,12 @@
 #pragma once
 // What the layers below the control base need of a control. Controls hold items and items host controls; these
-// functions cut that circle. They are defined in controlcore/hosted_control.cpp, and each forwards to the control.
+// functions cut that circle. They are defined in controlcore/hosted_control.cpp, and nearly all forward to the control.
 
 #include "common/zri/zri_forward.h"
 #include "platform/windowtypes.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 class HVNodePtr;
@@ -32,6 +33,14 @@ HVNodePtr get_control_props(ZriControlBase& control);
 void set_properties(ZriControlBase& control, const HVNodePtr& properties);
 void fire_onstatechange(ZriControlBase& control, const ItemPtr& item, uint8_t oldState);
 void fire_onflagschange(ZriControlBase& control, const ItemPtr& item, int32_t oldFlags);
+
+// For the windows of items. Such a window is a child of the window around it, whatever lies between the two.
+struct WindowSurroundings {
+    bool shown = true;        // no item around the window is hidden
+    POINT offset{};           // how far windowless controls around it have scrolled it
+    std::optional<RECT> view; // what these controls leave to be seen, in the coordinates of the items around them
+};
+WindowSurroundings surroundings_of(ZRItem& item, HWND parent);
 
 // For painting.
 POINT get_scroll_offset(ZriControlBase& control);

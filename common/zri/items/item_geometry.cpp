@@ -5,21 +5,28 @@
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/zri_utils.h"
 #include "platform/window.h"
+#include "platform/windowpainting.h"
 
 namespace ZRILibrary {
 
 namespace {
 
-void place_window(HWND window, const RECT& itemRect)
+// Returns whether the window had another place or size.
+bool place_window(ZRItem& item)
 {
-    const HWND parent = GetParent(window);
+    const HWND parent = GetParent(item.hwnd);
+    const hosted::WindowSurroundings around = hosted::surroundings_of(item, parent);
+    const RECT place = shifted_rect(item.rect(), around.offset.x, around.offset.y);
+    const RECT visiblePart = shifted_rect(around.view.value_or(RECT{}), -place.left, -place.top);
+    SetVisiblePart(item.hwnd, around.view ? &visiblePart : nullptr);
+
     const RECT wanted =
-        shifted_rect(itemRect, -int64_t(GetScrollPos(parent, SB_HORZ)), -int64_t(GetScrollPos(parent, SB_VERT)));
-    const RECT current = window_rect_in(window, parent);
+        shifted_rect(place, -int64_t(GetScrollPos(parent, SB_HORZ)), -int64_t(GetScrollPos(parent, SB_VERT)));
+    const RECT current = window_rect_in(item.hwnd, parent);
     if (EqualRect(&wanted, &current))
-        SendMessageW(window, WM_ZRI_FRAME_CHANGED, 0, 0);
-    else
-        MoveWindow(window, wanted.left, wanted.top, rect_width(wanted), rect_height(wanted), TRUE);
+        return false;
+    MoveWindow(item.hwnd, wanted.left, wanted.top, rect_width(wanted), rect_height(wanted), TRUE);
+    return true;
 }
 
 HWND window_of(const ZRItem& item)
@@ -30,11 +37,11 @@ HWND window_of(const ZRItem& item)
     return item.has_window() ? item.hwnd : nullptr;
 }
 
-void show_windows(const ZRItem& item, bool parentVisible)
+void show_windows(ZRItem& item, bool parentVisible)
 {
     const bool visible = parentVisible && item.is_visible();
     if (const HWND window = window_of(item))
-        ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
+        ShowWindow(window, visible && hosted::surroundings_of(item, GetParent(window)).shown ? SW_SHOW : SW_HIDE);
     for_each_child(item, [&](const ItemPtr& child) { show_windows(*child, visible); });
 }
 
@@ -58,19 +65,29 @@ void ZRItem::set_visible(bool on)
     show_windows(*this, true);
 }
 
-void ZRItem::hide_windows() const
+void ZRItem::hide_windows()
 {
     show_windows(*this, false);
 }
 
 void ZRItem::sync_window()
 {
-    if (has_window())
-        place_window(hwnd, props.rect);
-    else if (const ControlPtr control = window_control)
+    if (has_window()) {
+        if (!place_window(*this))
+            SendMessageW(hwnd, WM_ZRI_FRAME_CHANGED, 0, 0);
+    } else if (const ControlPtr control = window_control) {
         hosted::set_rect(*control, props.rect, true);
-    else if (const ItemListPtr list = has_children() ? children : nullptr)
+    } else if (const ItemListPtr list = has_children() ? children : nullptr) {
         list->arrange(props.rect, layout);
+    }
+}
+
+void ZRItem::move_windows()
+{
+    if (has_window())
+        place_window(*this);
+    else
+        for_each_child(*this, [](const ItemPtr& child) { child->move_windows(); });
 }
 
 void ZRItem::set_rect(const RECT& rect, bool sync)

@@ -34,7 +34,8 @@ void calc_client_area(ZriControlBase& control, RECT& rect)
 {
     if (!rect_width(rect) && !rect_height(rect))
         return;
-    layout_nc_scrollbars(control, rect_at({}, rect_size(rect)));
+    control.set_rect(rect_at({}, rect_size(rect)), false);
+    control.fit_scroll_view(false);
     const BarRects bars(control);
     rect.right -= rect_width(bars.vertical);
     rect.bottom -= rect_height(bars.horizontal);
@@ -144,15 +145,10 @@ void release_nc_scrollbars(ZriControlBase& control, const MSG& message)
         route_nc_mouse(control, WM_NCLBUTTONUP, message.pt);
 }
 
-void layout_nc_scrollbars(ZriControlBase& control, const RECT& rect)
-{
-    control.set_rect(rect, false);
-    control.update_scroll_view(false);
-}
-
 void update_nc_scrollbars(ZriControlBase& control)
 {
-    layout_nc_scrollbars(control, rect_at({}, rect_size(control.get_window_rect())));
+    control.set_rect(rect_at({}, rect_size(control.get_window_rect())), false);
+    control.update_scroll_view(false);
 }
 
 } // namespace ZRILibrary

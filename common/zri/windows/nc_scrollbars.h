@@ -17,8 +17,7 @@ bool process_nc_scrollbar_message(ZriControlBase& control, HWND window, UINT mes
 // For the message filter: a left button released anywhere in the window ends the drag of a thumb.
 void release_nc_scrollbars(ZriControlBase& control, const MSG& message);
 
-// Lays the bars out for a window of that rectangle, or of the present size.
-void layout_nc_scrollbars(ZriControlBase& control, const RECT& rect);
+// Lays the bars and the items out for the window's present size.
 void update_nc_scrollbars(ZriControlBase& control);
 
 } // namespace ZRILibrary

@@ -137,6 +137,26 @@ TEST_F(Items, WindowsFollowTheirItems)
     EXPECT_FALSE(IsWindow(window));
 }
 
+TEST_F(Items, AHiddenPanelHidesItsWindowsWhateverHappensInside)
+{
+    Load(R"(<layout><page control.type="zri_control" rect="0,0,400,300"><panel visible="0" rect="10,10,200,100">
+                <group><edit control.type="edit" rect="5,5,80,20"/></group></panel></page></layout>)");
+    for (const wchar_t* const name : {L"group", L"edit"}) {
+        SetState(name, ZRItemState::visible, false);
+        SetState(name, ZRItemState::visible, true);
+    }
+    apply_item_state(Item(L"edit"));
+    const ItemPtr added = Item(L"group")->add_child_clone(Item(L"edit"));
+    Root().init_item(added);
+    EXPECT_FALSE(IsWindowVisible(Item(L"edit")->hwnd));
+    EXPECT_FALSE(IsWindowVisible(added->hwnd));
+    for (const bool shown : {false, true, false}) {
+        SetState(L"panel", ZRItemState::visible, shown);
+        for (const HWND window : {Item(L"edit")->hwnd, added->hwnd})
+            EXPECT_EQ(IsWindowVisible(window) != FALSE, shown);
+    }
+}
+
 TEST_F(Items, ACopyHasItsOwnLooksDataAndControlAndTheSameConnections)
 {
     LoadChoices(R"(<a template="\choice"><customdata key="1"/><host control.type="zri_control"><in/></host></a>)");

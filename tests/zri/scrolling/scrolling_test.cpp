@@ -82,6 +82,48 @@ TEST_P(Scrolling, ReachesItemsThatLieFarFromTheCorner)
     EXPECT_EQ(View().GetTotalSize().cy, 320);
 }
 
+TEST_P(Scrolling, ShowsAndHidesABarAsItemsComeAndGo)
+{
+    Load(std::string(R"(<layout><view rect="20,30,200,100" layout.type="column" layout.spacing="0" control.type=")") +
+         GetParam() + R"("><control.props scrollbars="1" window_style_flags="WS_CHILD,WS_VISIBLE"/>
+            <first class="shape" color="#FF0000" size="-1,80"/><second size="-1,80" visible="0"/></view></layout>)");
+    for (const bool shown : {true, false}) {
+        zri::signals::emit_signal(&Root(), L"item_set_string_state", std::wstring(L"second"), std::wstring(L"visible"),
+                                  shown);
+        RunPending();
+        EXPECT_EQ(See().Count(Thumb, {208, 30, 220, 130}) > 0, shown);
+        EXPECT_EQ(See().Count(Red, {20, 30, 220, 31}), shown ? 188u : 200u);
+    }
+}
+
+TEST_P(Scrolling, CarriesEditsAndCutsThemOffAtItsEdges)
+{
+    Load(std::string(R"(<layout><view rect="20,30,200,100" clip="1" layout.type="column" layout.spacing="0"
+                                      control.type=")") +
+         GetParam() + R"("><control.props scrollbars="1" window_style_flags="WS_CHILD,WS_VISIBLE"/>
+            <above size="-1,40"/>
+            <group control.type="zri_control" size="-1,40" layout.type="column">
+                <edit control.type="edit" size="-1,-1" active="1"/></group>
+            <below size="-1,500"/></view></layout>)");
+    const auto cornerOfWindow = [&] { return FromClient(Item(L"edit")->hwnd, {}).y; };
+    const auto takesClickAt = [&](LONG y) {
+        SetFocus(Root().get_hwnd());
+        Click(POINT{60, y});
+        return GetFocus() == Item(L"edit")->hwnd;
+    };
+    EXPECT_EQ(cornerOfWindow(), 70);
+    for (const bool relaidOut : {false, true}) {
+        View().SetScrollPos(SB_VERT, 60, true);
+        if (relaidOut)
+            Root().update_layout(true);
+        EXPECT_EQ(cornerOfWindow(), 10);
+        EXPECT_TRUE(takesClickAt(45));
+        EXPECT_FALSE(takesClickAt(20));
+        Type(L"caret");
+        EXPECT_FALSE(HasStalePixels());
+    }
+}
+
 TEST_P(Scrolling, StepsByArrowsTrackAndWheel)
 {
     LoadView(100, 1000);
