@@ -17,7 +17,7 @@ public:
     explicit OpenSignal(const CallGraph& signal) : m_signal(signal), m_outer(std::exchange(s_innermost, this))
     {
         m_depth = m_outer ? m_outer->m_depth + 1 : 1;
-        if (m_depth <= MaximumNesting || s_circleStart)
+        if (m_depth <= MaximumSignalNesting || s_circleStart)
             return;
         s_circleStart = this;
         for (const OpenSignal* open = this; open; open = open->m_outer) {
@@ -38,8 +38,6 @@ public:
     static bool AreAllRefused() { return s_circleStart != nullptr; }
 
 private:
-    static constexpr int MaximumNesting = 64;
-
     bool IsRaisedAgain() const
     {
         for (const OpenSignal* inner = s_innermost; inner != this; inner = inner->m_outer) {
@@ -55,7 +53,7 @@ private:
 
     const CallGraph& m_signal;
     const OpenSignal* const m_outer;
-    int m_depth = 0;
+    size_t m_depth = 0;
 };
 
 class SlotCallWalk {
@@ -143,7 +141,7 @@ CallGraph get_call_graph(void* object, const std::wstring& signalName)
 LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject)
 {
     const OpenSignal open(callGraph);
-    if (OpenSignal::AreAllRefused())
+    if (callGraph.is_too_deep || OpenSignal::AreAllRefused())
         return E_FAIL;
     const SignalSlotHolder* const holder = signal_slot_holder();
     return holder ? SlotCallWalk(*holder, newestObject).Run(callGraph, argumentSets) : S_FALSE;

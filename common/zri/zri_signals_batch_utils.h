@@ -11,7 +11,8 @@ CallGraph get_call_graph(void* object, const std::wstring& signalName);
 // signal with the option "post" is posted separately. Objects newer than the given one are skipped: they did not exist
 // when the signal was raised.
 //
-// Returns S_FALSE if the signal is disabled; otherwise the last slot's result, or 0 if the last signal had no slot.
+// Returns E_FAIL without a call if signals nest too deep; S_FALSE if the signal is disabled; otherwise the last slot's
+// result, or 0 if the last signal had no slot.
 LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject);
 
 bool has_slot(const CallGraph& callGraph);

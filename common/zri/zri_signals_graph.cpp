@@ -151,12 +151,63 @@ void SignalGraph::clear()
     m_objects.swap(removed);
 }
 
+bool SignalGraph::Reaches(const Vertex& start, const Vertex& end)
+{
+    std::vector<const Vertex*> reached{&start};
+    std::unordered_set<const Vertex*> known{&start};
+    for (size_t index = 0; index < reached.size(); ++index) {
+        if (reached[index] == &end)
+            return true;
+        for (const Vertex* target : reached[index]->targets)
+            if (known.insert(target).second)
+                reached.push_back(target);
+    }
+    return false;
+}
+
+class SignalGraph::TreeBuilder {
+public:
+    CallGraph Build(const Vertex& vertex)
+    {
+        CallGraph tree{vertex.options, {}, vertex.arguments};
+        const bool isRepeated = !m_known.insert(&vertex).second;
+        m_path.push_back(&vertex);
+        m_isTooDeep = m_isTooDeep || m_path.size() > MaximumSignalNesting;
+        for (const Vertex* target : vertex.targets)
+            if (!m_isTooDeep && !IsCut(vertex, isRepeated, *target))
+                tree.targets.push_back(Build(*target));
+        m_path.pop_back();
+        return tree;
+    }
+    bool IsTooDeep() const { return m_isTooDeep; }
+
+private:
+    // Twelve signals that all reach each other have a hundred million paths, so these must not be followed one by one.
+    bool IsCut(const Vertex& source, bool isRepeated, const Vertex& target) const
+    {
+        return std::ranges::find(m_path, &target) != m_path.end() || (isRepeated && Reaches(target, source));
+    }
+
+    std::vector<const Vertex*> m_path;
+    std::unordered_set<const Vertex*> m_known;
+    bool m_isTooDeep = false;
+};
+
 CallGraph SignalGraph::call_graph(void* object, const std::wstring& name) const
 {
-    std::lock_guard lock(m_mutex);
-    const Vertex* const vertex = Find(object, name);
-    std::vector<const Vertex*> path;
-    return vertex ? MakeTree(*vertex, path) : CallGraph{{.name = name, .target = object}, {}};
+    CallGraph graph{{.name = name, .target = object}, {}};
+    {
+        TreeBuilder builder;
+        std::lock_guard lock(m_mutex);
+        if (const Vertex* const vertex = Find(object, name))
+            graph = builder.Build(*vertex);
+        graph.is_too_deep = builder.IsTooDeep();
+    }
+    if (graph.is_too_deep) {
+        graph.targets.clear();
+        LOG(ERR, L"ZRI: SIGNAL: '" << name << L"' is circular or too deep");
+    }
+    return graph;
 }
 
 SignalOptions SignalGraph::signal_options(void* object, const std::wstring& name) const
@@ -164,15 +215,4 @@ SignalOptions SignalGraph::signal_options(void* object, const std::wstring& name
     std::lock_guard lock(m_mutex);
     const Vertex* const vertex = Find(object, name);
     return vertex ? vertex->options : SignalOptions{.name = name, .target = object};
-}
-
-CallGraph SignalGraph::MakeTree(const Vertex& vertex, std::vector<const Vertex*>& path)
-{
-    CallGraph tree{vertex.options, {}, vertex.arguments};
-    path.push_back(&vertex);
-    for (const Vertex* target : vertex.targets)
-        if (std::ranges::find(path, target) == path.end())
-            tree.targets.push_back(MakeTree(*target, path));
-    path.pop_back();
-    return tree;
 }

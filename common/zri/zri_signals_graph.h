@@ -26,11 +26,15 @@ struct SignalOptions {
     bool disabled = false;
 };
 
+// How many signals may be open at once, each raised or reached by the one before it.
+constexpr size_t MaximumSignalNesting = 64;
+
 // A signal with everything that it reaches, in the order of connection.
 struct CallGraph {
     SignalOptions options;
     std::vector<CallGraph> targets;
     SignalParamsList arguments{}; // stored with the signal
+    bool is_too_deep = false;     // it reaches further than signals may nest, so it has no targets and must not be run
 };
 
 class SignalGraph {
@@ -52,7 +56,9 @@ public:
     void replace_object(void* from, void* to); // the same, but first removes those of `to`
     void clear();
 
-    // Cycles are cut where a connection leads back into its own path. An unconnected signal has no targets.
+    // Cycles are cut where a connection leads back into its own path, and where it leads on in a cycle from a signal
+    // that the graph contains already. An unconnected signal has no targets. Logs an error for a graph that is too
+    // deep.
     CallGraph call_graph(void* object, const std::wstring& name) const;
     SignalOptions signal_options(void* object, const std::wstring& name) const;
 
@@ -70,7 +76,8 @@ private:
     template <class Change>
     bool ChangeOptions(void* object, const std::wstring& name, Change&& change);
     static void Connect(Vertex& source, Vertex& target);
-    static CallGraph MakeTree(const Vertex& vertex, std::vector<const Vertex*>& path);
+    static bool Reaches(const Vertex& start, const Vertex& end);
+    class TreeBuilder;
 
     mutable std::mutex m_mutex;
     std::unordered_map<void*, Vertices> m_objects;

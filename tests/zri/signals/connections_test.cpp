@@ -1,6 +1,7 @@
 // Which connections a signal follows, and with which arguments.
 
 #include "common/zri/signals/zri_signals_dot.h"
+#include "common/zri/zri_signals_batch_utils.h"
 #include "tests/zri/signals/signalfixture.h"
 
 #include <optional>
@@ -59,6 +60,32 @@ TEST_F(Graph, CutsCirclesButNotDiamonds)
     graph.connect(&d, L"end", &a, L"s");
     EXPECT_EQ(Reached(&a, L"s"), L"s(left(end) right(end))");
     EXPECT_EQ(Reached(&d, L"end"), L"end(s(left right))");
+}
+
+TEST_F(Graph, StaysSmallWhereEachSignalReachesAllOthers)
+{
+    int objects[40];
+    for (int& from : objects)
+        for (int& to : objects)
+            graph.connect(&from, L"changed", &to, L"changed");
+    const CallGraph reached = graph.call_graph(&objects[7], L"changed");
+    EXPECT_EQ(reached.targets.size(), 39u);
+    EXPECT_LE(Describe(reached).size(), 40u * 40 * std::wstring_view(L"changed()").size());
+}
+
+TEST_F(Graph, RefusesASignalThatReachesTooFar)
+{
+    const LogLines log;
+    std::vector<int> objects(40'000);
+    for (size_t i = 1; i < objects.size(); ++i)
+        graph.connect(&objects[i - 1], L"next", &objects[i], L"next");
+    const size_t allowed = objects.size() - MaximumSignalNesting;
+    EXPECT_FALSE(graph.call_graph(&objects[allowed], L"next").is_too_deep);
+    EXPECT_TRUE(log.Find(L"too deep").empty());
+    const CallGraph refused = graph.call_graph(&objects[allowed - 1], L"next");
+    EXPECT_EQ(log.Find(L"'next' is circular or too deep").size(), 1u);
+    EXPECT_EQ(call_slots(refused, {}, 0), E_FAIL);
+    EXPECT_TRUE(graph.call_graph(&objects[0], L"next").is_too_deep);
 }
 
 TEST_F(Graph, CopiesTheConnectionsOfAnObject)
