@@ -1,5 +1,6 @@
 // Random use of both list views beside a plain model. After each step the rows on the screen and the data must agree
-// with the model, so a deletion that hits another node than the one shown is found at once.
+// with the model, so a deletion that hits another node than the one shown is found at once, and so is a text that was
+// typed into a row and then lost, or given to another row.
 
 #include "platform/text.h"
 #include "tests/zri/listview/listfixture.h"
@@ -14,7 +15,8 @@ struct Entry {
     int serial = 0;                    // the order in the data
     std::array<std::wstring, 2> cells; // the first is unique
     bool isGroup = false;
-    std::vector<Entry> children;
+    std::wstring typed{}; // into the row's edit
+    std::vector<Entry> children{};
 };
 using Entries = std::vector<Entry>;
 using Indices = std::vector<int32_t>;
@@ -33,9 +35,9 @@ void EraseEntry(Entries& entries, int serial)
         EraseEntry(entry.children, serial);
 }
 
-void Flatten(const Entries& entries, std::vector<const Entry*>& rows)
+void Flatten(Entries& entries, std::vector<Entry*>& rows)
 {
-    for (const Entry& entry : entries) {
+    for (Entry& entry : entries) {
         rows.push_back(&entry);
         Flatten(entry.children, rows);
     }
@@ -53,9 +55,9 @@ class RandomList : public ListFixture, public testing::WithParamInterface<const 
 protected:
     int Below(int limit) { return int(m_random() % unsigned(std::max(limit, 1))); }
 
-    std::vector<const Entry*> ModelRows() const
+    std::vector<Entry*> ModelRows()
     {
-        std::vector<const Entry*> rows;
+        std::vector<Entry*> rows;
         Flatten(m_model, rows);
         return rows;
     }
@@ -152,10 +154,24 @@ protected:
         }
     }
 
+    void TypeIntoRow()
+    {
+        const Indices rows = RowsInView();
+        if (rows.empty())
+            return;
+        const int row = rows[size_t(Below(int(rows.size())))];
+        Entry& entry = *ModelRows()[size_t(row)];
+        if (entry.isGroup)
+            return;
+        Click(InRow(row, L"entry"));
+        Type(L"x");
+        entry.typed += L"x";
+    }
+
     void Step()
     {
         static constexpr const char* keys[] = {"Up", "Down", "PgUp", "PgDown", "Home", "End", "Return", "Ctrl+A"};
-        const int choice = Below(20);
+        const int choice = Below(24);
         if (choice < 9)
             UseRow(choice % 3);
         else if (choice < 12)
@@ -166,18 +182,21 @@ protected:
             TurnWheel({100, 100}, Below(9) - 4);
         else if (choice == 17)
             Shrink();
+        else if (choice > 18)
+            TypeIntoRow();
         else
             Refill();
     }
 
     void Compare()
     {
-        const std::vector<const Entry*> rows = ModelRows();
+        const std::vector<Entry*> rows = ModelRows();
         const int count = int(rows.size());
         ASSERT_EQ(ItemCount(), std::to_wstring(count));
         for (const int row : RowsInView()) {
             ASSERT_EQ(Text(row), rows[size_t(row)]->cells[0]) << row;
             ASSERT_EQ(ShownRow(row)->rect().top, List().RowRect(row).top);
+            ASSERT_EQ(ShownRow(row)->find_child(L"entry")->get_window_text(), rows[size_t(row)]->typed) << row;
         }
         ASSERT_LT(std::max(List().SelectedIndex(), List().ExpandedIndex()), count);
         ASSERT_TRUE(List().SelectedRows().empty() || List().SelectedRows().back() < count);
@@ -202,7 +221,15 @@ private:
 
 TEST_P(RandomList, AgreesWithAPlainModel)
 {
-    LoadList("multiselect='1'", Headers, GetParam());
+    const LayoutFile templates(ExpandShortLayout(R"(<templates>
+        <setTemplate_Header template="file://listview.xml/templates/setTemplate_Header"/>
+        <setTemplate_Row1Line template="file://listview.xml/templates/setTemplate_Row1Line"/>
+        <setTemplate_Expanded_Row1Line template="file://listview.xml/templates/setTemplate_Expanded_Row1Line"/>
+        <setTemplate_Row1CellItem template="file://listview.xml/templates/setTemplate_Row1CellItem"/>
+        <setTemplate_RowCellItem2 rect="0,0,80,25">
+            <entry control.type="edit" rect="10,2,60,20" active="1"/>
+        </setTemplate_RowCellItem2></templates>)"));
+    LoadList("multiselect='1' xml='file://" + Utf8FromWide(templates.Path()) + "'", Headers, GetParam());
     Refill();
     for (int step = 0; step < 500; ++step) {
         ASSERT_NO_FATAL_FAILURE(Step()) << "step " << step;

@@ -304,6 +304,9 @@ TEST_F(TreeView, WhatTheUserEntersInARowStaysThere)
     EXPECT_LE(Tree().get_items()->size(), 13U);
     Tree().Scroll(SB_VERT, SB_TOP);
     EXPECT_EQ(entry(1) + entry(2), L"typed");
+    Click(At(2, L"entry"));
+    Type(L"!");
+    EXPECT_EQ(entry(2).size(), 6U) << "the edit is where its row is";
 }
 
 TEST_F(TreeView, ScrollingAndSelectingLeaveNoStalePixels)

@@ -53,6 +53,13 @@ void invalidate_row(const ZriControlBase& control, const RECT& row)
         InvalidateRect(control.get_hwnd(), &area, TRUE);
 }
 
+void set_bar_positions(const ZriControlBase& control)
+{
+    const POINT offset = control.get_scroll_offset();
+    SetScrollPos(control.get_hwnd(), SB_HORZ, offset.x, FALSE);
+    SetScrollPos(control.get_hwnd(), SB_VERT, offset.y, FALSE);
+}
+
 void follow_pointer(ZriControlBase& control)
 {
     const POINT pointer = control.pointer_state().last_position;

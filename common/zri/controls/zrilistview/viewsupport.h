@@ -35,6 +35,9 @@ void place_view_window(const ZriControlBase& control, const RECT& rect, bool sho
 // Scrolls up or down as little as possible. Of a row that is higher than the view, the top is shown.
 void scroll_row_into_view(ZriControlBase& control, const RECT& row, LONG viewHeight);
 void invalidate_row(const ZriControlBase& control, const RECT& row); // `row` is not scrolled; its whole width is taken
+// Call this after scrolling the pixels and before placing items: the windows in them are placed by the position of the
+// bars, which ScrollSupport sets last.
+void set_bar_positions(const ZriControlBase& control);
 // After scrolling: moves the hover to the row that has come under the pointer.
 void follow_pointer(ZriControlBase& control);
 // Makes the wheel and the arrows of both bars move by the distance between two rows.

@@ -3,6 +3,7 @@
 #include "common/errorhandling/log.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
 #include "common/zri/zri_utils.h"
+#include "general/datalayer/errornodes.h"
 
 #include <unordered_map>
 #include <unordered_set>
@@ -232,9 +233,10 @@ int CZriListCtrl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT*
                                  UINT flags)
 {
     const int result = ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
+    set_bar_positions(*this);
     if (dx)
         m_owner.AlignHeader();
-    UpdateRowItems();
+    layout_items(); // only the hosted windows in view have moved with the pixels
     follow_pointer(*this);
     return result;
 }
@@ -270,26 +272,35 @@ void CZriListCtrl::MoveRowItems(const std::function<int32_t(int32_t, const Row&)
         get_items()->remove_index(size_t(get_items()->index_of(item)));
 }
 
-// Moves the items to where their nodes are now. The item of a node that is gone is left to a new node of the same name
-// in the same row, as when the data was loaded again.
+// Moves the items to where their nodes are now. The item of a node that is gone is left to an equal node in the same
+// row, as when the data was loaded again.
 void CZriListCtrl::FollowNodes()
 {
     const auto nodeOf = [this](int32_t row) { return m_data->GetDataNodeByRowIndex(row); };
     if (std::ranges::all_of(m_rows, [&](const auto& entry) { return nodeOf(entry.first) == entry.second.node; }))
         return;
 
-    std::unordered_map<const IHVNode*, int32_t> places;
-    for (const auto& [index, row] : m_rows)
-        places[row.node.Get()] = NoRow;
+    // Two items show one node when rows came into view after the change. The one that is in use stays.
+    struct Move {
+        int32_t from;
+        int32_t to = NoRow;
+    };
+    std::unordered_map<const IHVNode*, Move> moves;
+    for (const auto& [index, row] : m_rows) {
+        const auto [move, isFirst] = moves.try_emplace(row.node.Get(), Move{index});
+        if (!isFirst && is_row_in_use(*row.line, row.inputAsFilled))
+            move->second.from = index;
+    }
     for (int32_t row = 0; row < m_rowCount; ++row) {
-        if (const auto found = places.find(nodeOf(row).Get()); found != places.end())
-            found->second = row;
+        if (const auto found = moves.find(nodeOf(row).Get()); found != moves.end())
+            found->second.to = row;
     }
     MoveRowItems([&](int32_t index, const Row& row) {
+        const Move& move = moves.at(row.node.Get());
+        if (move.to != NoRow || !row.node)
+            return move.from == index ? move.to : NoRow;
         const HVNodePtr node = nodeOf(index);
-        const int32_t place = places.at(row.node.Get());
-        const bool isReplaced = place == NoRow && !places.contains(node.Get()) && node.GetName() == row.node.GetName();
-        return isReplaced ? index : place;
+        return node && !moves.contains(node.Get()) && NodesEqual(node, row.node, CompareOwnNames) ? index : NoRow;
     });
 
     m_expandedRow = NoRow;

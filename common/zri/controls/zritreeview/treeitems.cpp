@@ -70,6 +70,7 @@ int CZriTreeCtrl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT*
                                  UINT flags)
 {
     const int result = ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
+    set_bar_positions(*this);
     layout_items();
     follow_pointer(*this);
     return result;
