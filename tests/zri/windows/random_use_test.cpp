@@ -77,6 +77,10 @@ protected:
             [&] { AnyControl()->show_context_menu(MakePopup("zri_popup_window")); },
             [&] { AnyControl()->show_popup(MakePopup("zri_modal_popup_window")); },
             [&] { AnyControl()->show_dialog(MakePopup(Below(2) ? "zri_dialog" : "zri_modal_dialog")); },
+            [&] { AnyControl()->show_popup(item); },
+            [&] { AnyControl()->set_popup_target_item(item); },
+            [&] { AnyControl()->set_popup_pos(int32_t(Below(200)) - 10, int32_t(Below(200)) - 10); },
+            [&] { AnyControl()->change_kbd_focus(item); },
             [&] { AnyControl()->close_popup(); },
             [&] { ReleaseCapture(); },
         };
