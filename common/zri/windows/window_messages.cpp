@@ -189,7 +189,8 @@ void ZriWindowBaseImpl::OnEnable(bool enabled)
 void ZriWindowBaseImpl::OnMouseMove(POINT point)
 {
     track_mouse_leave(get_hwnd());
-    if (!get_drag_state().tracking || m_drag.has_item() || pointer_state().pressed_items.empty())
+    const bool isPressed = get_drag_state().tracking && GetKeyState(VK_LBUTTON) < 0; // the release may go elsewhere
+    if (!isPressed || m_drag.has_item() || pointer_state().pressed_items.empty())
         return;
     const int result =
         dispatch_to_controls(*this, lock_items(pointer_state().pressed_items),

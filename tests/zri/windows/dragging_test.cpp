@@ -84,6 +84,15 @@ TEST_F(Dragging, MovesAndCopiesItemsToTheWindowUnderThePointer)
     EXPECT_EQ(clicks.count, 0);
 }
 
+TEST_F(Dragging, DoesNotBeginWithoutTheButton)
+{
+    // The window sees a press whose release goes elsewhere, as when a slot opens a dialog.
+    SendMessageW(Root().get_hwnd(), WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(140, 30));
+    for (LONG step = 0; step < 5; ++step)
+        MoveTo({140 + step, 30});
+    EXPECT_FALSE(IsDragging());
+}
+
 TEST_F(Dragging, ReordersAList)
 {
     PickUp(L"b");
