@@ -1,11 +1,9 @@
 #include "platform/user/focus.h"
 
-#include "platform/user/dispatch.h"
 #include "platform/user/input.h"
 #include "platform/user/visibility.h"
 #include "platform/user/windowtable.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace User {

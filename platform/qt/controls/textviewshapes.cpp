@@ -5,7 +5,6 @@
 #include "platform/qt/textlayout.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace QtLayer {
 

@@ -2,7 +2,6 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
-#include "common/helpers/strings.h"
 #include "platform/files.h"
 #include "platform/text.h"
 

@@ -3,11 +3,9 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/globalsettings.h"
 #include "common/helpers/guidtext.h"
-#include "common/helpers/strings.h"
 #include "platform/console.h"
 #include "platform/files.h"
 #include "platform/shell.h"
-#include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 #include <algorithm>

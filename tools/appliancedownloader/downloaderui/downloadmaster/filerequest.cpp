@@ -1,7 +1,6 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "platform/network.h"
 #include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
