@@ -26,6 +26,9 @@ public:
     // Also true in doubt: after a change of the permissions, for a file with holes, while any other handle of the file
     // is open (also one of this program), and where the system cannot tell, as on most network file systems.
     bool WasChangedByOthers() const;
+    // True when the path now names another file, or another program has written to this one and closed it. False in
+    // doubt.
+    bool WasTakenOver() const;
 
 private:
     struct Stamp {
@@ -39,7 +42,7 @@ private:
     Stamp ReadOwnStamp() const;
     bool HasHoles() const;
     bool MayBeOpenElsewhere() const;
-    bool MayHaveBeenClosedByWriter() const;
+    bool WasClosedByWriter() const;
 
     const HANDLE m_file;
     const std::string m_localPath;

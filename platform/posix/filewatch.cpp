@@ -49,7 +49,14 @@ bool FileWatch::WasChangedByOthers() const
 {
     // In this order, a writer that closes the file during the call is seen by one of the last two tests.
     return m_changed || m_stamp == Stamp() || ReadStamp(AT_FDCWD, m_localPath.c_str()) != m_stamp || HasHoles() ||
-           MayBeOpenElsewhere() || MayHaveBeenClosedByWriter();
+           MayBeOpenElsewhere() || m_notifications < 0 || WasClosedByWriter();
+}
+
+bool FileWatch::WasTakenOver() const
+{
+    const Stamp own = ReadOwnStamp();
+    const Stamp named = ReadStamp(AT_FDCWD, m_localPath.c_str());
+    return own.device != named.device || own.inode != named.inode || WasClosedByWriter();
 }
 
 bool FileWatch::HasHoles() const
@@ -70,10 +77,10 @@ bool FileWatch::MayBeOpenElsewhere() const
     return false;
 }
 
-bool FileWatch::MayHaveBeenClosedByWriter() const
+bool FileWatch::WasClosedByWriter() const
 {
-    pollfd notification{m_notifications, POLLIN, 0};
-    return m_notifications < 0 || poll(&notification, 1, 0) != 0;
+    pollfd notification{m_notifications, POLLIN, 0}; // poll ignores a descriptor of -1
+    return poll(&notification, 1, 0) > 0;
 }
 
 FileWatch::Stamp FileWatch::ReadStamp(int folder, const char* name)

@@ -244,6 +244,28 @@ TEST_F(EngineTest, DiscardsTheImageOnlyWhenTheDownloadHasChangedIt)
     EXPECT_EQ(FilesInTarget(), Names{});
 }
 
+// After a failure, the wizard advises the user to download the image by hand.
+TEST_F(EngineTest, DiscardsNoFileThatAnotherProgramHasPutInThePlaceOfTheImage)
+{
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"replaced",
+         [&] {
+             WriteFileText(m_root / "by hand", "mine");
+             fs::rename(m_root / "by hand", m_image);
+         }},
+        {"overwritten", [&] { WriteFileText(m_image, "mine"); }},
+    };
+    m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 404});
+    for (const auto& [name, action] : cases) {
+        DownloadJob job(m_params);
+        EXPECT_EQ(RunJob(job), DownloadOutcome::Failed);
+        action();
+        job.Discard();
+        EXPECT_EQ(ReadTarget("sample.img"), "mine") << name;
+        EXPECT_EQ(FilesInTarget(), Names{"sample.img"}) << name;
+    }
+}
+
 TEST_F(EngineTest, LeavesTheImageWhenItCannotSaveThatItWillChangeIt)
 {
     ASSERT_EQ(Download(), DownloadOutcome::Completed);

@@ -29,14 +29,15 @@ TEST(FileWatch, DistinguishesOwnWritesFromForeignOnes)
         const char* name;
         std::function<void()> action;
         bool noticed;
+        bool takenOver;
     } cases[] = {
-        {"read", [&] { std::ifstream(path).get(); }, false},
-        {"closed by a writer, whose write the times do not show", [&] { std::fstream(path).close(); }, true},
-        {"replaced", replace, true},
-        {"changed without being opened", resize, true},
-        {"kept open by a writer, whose write the times do not show", [&] { keptOpen.open(path); }, true},
+        {"read", [&] { std::ifstream(path).get(); }, false, false},
+        {"closed by a writer, whose write the times do not show", [&] { std::fstream(path).close(); }, true, true},
+        {"replaced", replace, true, true},
+        {"changed without being opened", resize, true, false},
+        {"kept open by a writer, whose write the times do not show", [&] { keptOpen.open(path); }, true, false},
     };
-    for (const auto& [name, action, noticed] : cases) {
+    for (const auto& [name, action, noticed, takenOver] : cases) {
         const std::wstring systemPath = PathFromLocal(path.string());
         const std::unique_ptr<HandleObject> file(CreateFileW(systemPath.c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, 0));
         FileWatch watch(file.get(), systemPath);
@@ -44,6 +45,7 @@ TEST(FileWatch, DistinguishesOwnWritesFromForeignOnes)
         action();
         EXPECT_TRUE(watch.Write("after", 5));
         EXPECT_EQ(watch.WasChangedByOthers(), noticed) << name;
+        EXPECT_EQ(watch.WasTakenOver(), takenOver) << name;
     }
 }
 

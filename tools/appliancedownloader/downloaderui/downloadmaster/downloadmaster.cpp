@@ -285,6 +285,7 @@ void CDownloadMaster::Cancel(bool keepResult)
     m_state.progress.Discard();
     std::lock_guard lock(m_runMutex);
     StopThreads();
+    const bool keepImage = keepResult || m_state.image.WasTakenOver();
     m_state.image.Close();
     CRunManager().RemoveStart(m_names.runOnceValue);
     CRunManager().RemoveProgressPath(m_names.progressPathValue);
@@ -295,7 +296,7 @@ void CDownloadMaster::Cancel(bool keepResult)
     if (!package)
         package = LoadSavedList(m_list); // stopped before the start: only the progress file names the image
     m_folder.Remove();
-    if (!keepResult && package)
+    if (!keepImage && package)
         DeleteImage(package);
 }
 

@@ -68,7 +68,7 @@ public:
     // These stop the engine and join its threads. From any thread but the engine's own.
     void Shutdown();
     void Pause();                 // keeps everything
-    void Cancel(bool keepResult); // removes everything, or everything but the image
+    void Cancel(bool keepResult); // removes everything that the download has written, or all of it but the image
 
     void ResetErrors(); // lets the next attempt try the failed fragments again; call it after Shutdown
     void SetError(HRESULT code, const std::wstring& text) { m_state.SetError(code, text); }

@@ -105,6 +105,12 @@ bool ImageFile::WasChangedByOthers()
     return m_watch->WasChangedByOthers();
 }
 
+bool ImageFile::WasTakenOver()
+{
+    std::lock_guard lock(m_writeMutex);
+    return m_watch && m_watch->WasTakenOver();
+}
+
 void ImageFile::Flush()
 {
     if (const std::shared_ptr<FileHandle> image = GetFile())

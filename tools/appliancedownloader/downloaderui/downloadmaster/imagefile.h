@@ -35,6 +35,8 @@ public:
     // True when another program may have changed or replaced the file since Open. Call it when this program reads the
     // image no more: its open handles count as foreign ones.
     bool WasChangedByOthers();
+    // True when another program has replaced or overwritten the file since Open. False in doubt, and while closed.
+    bool WasTakenOver();
 
 private:
     std::shared_ptr<FileHandle> GetFile();
