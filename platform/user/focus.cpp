@@ -139,8 +139,10 @@ void FocusActivated(Window& window)
     const HWND last = std::exchange(input.focusToRestore, nullptr);
     SetFocus(LiesInside(last, window) ? last : window.handle);
     // In order, because a window may refuse to take the focus from another: a page does not take it from a question.
+    // Wishes for other main windows are dropped: the user has chosen this one.
     for (const HWND wish : std::exchange(input.focusWishes, {}))
-        SetFocus(wish);
+        if (GetAncestor(wish, GA_ROOTOWNER) == GetAncestor(window.handle, GA_ROOTOWNER))
+            SetFocus(wish);
 }
 
 void ReleaseInput(Window& window)

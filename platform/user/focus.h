@@ -12,7 +12,8 @@ void ActivateIfWanted(Window& root);
 // Activation by the window system. Null means that another program became active.
 void ActivateBySystem(Window* root);
 
-// Default handling of activation: restores the focus to the descendant that last had it.
+// Default handling of activation: restores the focus to the descendant that last had it. Then applies the calls of
+// SetFocus that were made while another program was active.
 void FocusActivated(Window& window);
 
 // Releases the capture and the focus of a window and its descendants when it is hidden, disabled or destroyed.

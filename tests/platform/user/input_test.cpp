@@ -93,6 +93,21 @@ TEST_F(Input, AWishForTheFocusInTheBackgroundIsAppliedAsInTheForeground)
     EXPECT_EQ(GetFocus(), question);
 }
 
+TEST_F(Input, AWishForTheFocusInTheBackgroundKeepsNoOtherWindowFromTheUser)
+{
+    const HWND child = CreateChild({0, 0, 10, 10});
+    const HWND other = TestWindows::Create(WS_POPUP, nullptr, {0, 0, 50, 50});
+    ShowWindow(other, SW_SHOWNA);
+    System(Kind::Deactivated);
+    RunUntilIdle();
+    SetFocus(child);
+    System(Kind::Activated, other);
+    RunUntilIdle();
+    EXPECT_EQ(GetActiveWindow(), other);
+    EXPECT_EQ(GetFocus(), other);
+    DestroyWindow(other);
+}
+
 TEST_F(Input, APopupTakesTheFocusAndItsOwnerGetsItBack)
 {
     const HWND popup = TestWindows::Create(WS_POPUP, main, {0, 0, 50, 50});
