@@ -62,8 +62,8 @@ ItemPtr find_blocking_popup(HWND window)
 bool filter_popup_input(const MSG& message, bool keyIsTaken)
 {
     const bool isKey = message.message == WM_KEYDOWN;
-    const bool isLeftClick = message.message == WM_LBUTTONDOWN || message.message == WM_MBUTTONDBLCLK;
-    const bool closesPopups = isKey || isLeftClick || message.message == WM_RBUTTONDOWN;
+    const bool onlyCloses = message.message == WM_LBUTTONDOWN || message.message == WM_MBUTTONDBLCLK;
+    const bool closesPopups = isKey || onlyCloses || message.message == WM_RBUTTONDOWN;
     bool consumed = false;
     for (const ItemPtr& popup : popups_around(message.hwnd)) {
         if (isKey && message.wParam == VK_ESCAPE && !keyIsTaken) {
@@ -78,7 +78,7 @@ bool filter_popup_input(const MSG& message, bool keyIsTaken)
                 ReleaseCapture();
             return message.message != WM_KEYUP;
         }
-        if (closesPopups && is_popup_window(popup->hwnd) && ask_to_close(popup) && isLeftClick)
+        if (closesPopups && is_popup_window(popup->hwnd) && ask_to_close(popup) && onlyCloses)
             consumed = true;
     }
     return consumed;

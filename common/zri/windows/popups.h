@@ -1,6 +1,6 @@
 #pragma once
 // Popup windows: menus and drop-down lists. They may reach beyond the window that opened them. A control shows one by
-// show_popup or show_context_menu; the root window closes it at a click or a key elsewhere.
+// show_popup or show_context_menu. It closes at a click or a key elsewhere (controlcore/open_popups.h).
 
 #include "common/zri/windows/root_window.h"
 

@@ -9,7 +9,7 @@
 //   autourldetect      AURL_* names: what becomes a link
 //   back_color, custom_wrap, edit_style_flags, window_style_flags, window_style_flags_ex, scrollbars
 //
-// A click on a link raises "link_clicked" with the link's text, and the control's slot of that name opens it.
+// A click on a link raises "link_clicked" with its address, and the control's slot of that name opens it.
 
 #include "common/zri/controls/simpleeditctrl/simpleeditbase.h"
 

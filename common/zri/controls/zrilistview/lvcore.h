@@ -87,7 +87,7 @@ public:
     virtual bool OnItemClick(const ItemPtr& /*item*/) { return false; }
     virtual void OnKey(int32_t /*key*/) {}
     virtual void OnRowExpanded(int32_t /*row*/) {}
-    // These two are called whenever a row gets an item: first for the row, then for each of its visible cells.
+    // These two are called whenever the item of a row is filled: first for the row, then for each of its visible cells.
     virtual void OnRowFilled(int32_t /*row*/, const ItemPtr& /*rowItem*/, const HVNodePtr& /*node*/) {}
     virtual void OnCellFilled(int32_t /*row*/, int32_t /*column*/, const ItemPtr& /*rowItem*/,
                               const LVCellData& /*data*/, const HVNodePtr& /*node*/)
