@@ -61,6 +61,9 @@ BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* informa
 
 DWORD GetFileAttributesW(const wchar_t* path); // does not follow links; a link to a folder counts as a directory too
 BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size);
+// In 10 ms since 1970, as exactly as every file system keeps it: it stays the same when a disk is removed and connected
+// again. Returns 0 where it is not known.
+uint64_t GetFileCreationTime(const wchar_t* path);
 BOOL GetFileOwner(const wchar_t* path, DWORD* userId); // follows links
 DWORD GetCurrentUserId();
 // Reads the whole file. On failure `content` is unchanged.

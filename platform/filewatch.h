@@ -26,8 +26,8 @@ public:
     // Also true in doubt: after a change of the permissions, for a file with holes, while any other handle of the file
     // is open (also one of this program), and where the system cannot tell, as on most network file systems.
     bool WasChangedByOthers() const;
-    // True when the path now names another file, or another program has written to this one and closed it. False in
-    // doubt.
+    // True when the path no longer names this file, or another program had it open for writing and has closed it. False
+    // in doubt.
     bool WasTakenOver() const;
 
 private:

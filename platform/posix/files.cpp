@@ -339,6 +339,14 @@ BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size)
     return TRUE;
 }
 
+uint64_t GetFileCreationTime(const wchar_t* path)
+{
+    struct statx status {};
+    if (statx(AT_FDCWD, LocalPathOrEmpty(path).c_str(), AT_SYMLINK_NOFOLLOW, STATX_BTIME, &status) != 0)
+        return 0;
+    return uint64_t(status.stx_btime.tv_sec) * 100 + status.stx_btime.tv_nsec / 10'000'000;
+}
+
 BOOL GetFileOwner(const wchar_t* path, DWORD* userId)
 {
     const std::string local = LocalPathOrEmpty(path);

@@ -255,14 +255,22 @@ TEST_F(EngineTest, DiscardsNoFileThatAnotherProgramHasPutInThePlaceOfTheImage)
          }},
         {"overwritten", [&] { WriteFileText(m_image, "mine"); }},
     };
-    m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 404});
     for (const auto& [name, action] : cases) {
-        DownloadJob job(m_params);
-        EXPECT_EQ(RunJob(job), DownloadOutcome::Failed);
-        action();
-        job.Discard();
-        EXPECT_EQ(ReadTarget("sample.img"), "mine") << name;
-        EXPECT_EQ(FilesInTarget(), Names{"sample.img"}) << name;
+        for (const bool retried : {false, true}) {
+            m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 404});
+            auto job = std::make_unique<DownloadJob>(m_params);
+            EXPECT_EQ(RunJob(*job), DownloadOutcome::Failed);
+            action();
+            if (retried) { // and fails before it opens the image
+                m_site.AddFault("*/DownloadList.zip", {Fault::Kind::Status, 503});
+                job = std::make_unique<DownloadJob>(m_params);
+                EXPECT_EQ(RunJob(*job), DownloadOutcome::Failed);
+            }
+            job->Discard();
+            EXPECT_EQ(ReadTarget("sample.img"), "mine") << name << retried;
+            EXPECT_EQ(FilesInTarget(), Names{"sample.img"}) << name << retried;
+            m_site.ClearFaults();
+        }
     }
 }
 

@@ -140,12 +140,15 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
 {
     package.SetListURL(m_list.url);
     package.SetDestFolder(GetDestFolder());
+    package.SetImageChanged(HasChangedImage(package));
+    package.SetImageCreationTime(0); // opening the image may create it
     m_state.progress.Open(m_list.GetProgressPath(), package);
 
     const uint64_t imageSize = package.GetImageSize();
     m_workers.Prepare({GetFolderOfPath(m_list.url), m_list.workingFolder, imageSize, imageWasThere},
                       package.GetFragments());
     m_state.image.Open(GetDestFolder() + package.GetImageName(), imageSize);
+    package.SetImageCreationTime(GetFileCreationTime(m_state.image.GetPath().c_str()));
     m_state.progress.Save();
     malloc_trim(0); // parsing a long list took several times the memory that the list keeps
 
@@ -156,11 +159,18 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
     m_workers.Start(m_threadCount);
 }
 
-void CDownloadMaster::DeleteImage(const Package& package) const
+// A link or another file that has taken the place of the image is the user's.
+bool CDownloadMaster::HasChangedImage(const Package& package) const
 {
     const std::wstring path = GetDestFolder() + package.GetImageName();
-    if (package.IsImageChanged() && !IsLink(path)) // the download writes through no link, so a link is the user's
-        DeleteFileW(path.c_str());
+    const uint64_t created = package.GetImageCreationTime();
+    return package.IsImageChanged() && !IsLink(path) && (created == 0 || created == GetFileCreationTime(path.c_str()));
+}
+
+void CDownloadMaster::DeleteImage(const Package& package) const
+{
+    if (HasChangedImage(package))
+        DeleteFileW((GetDestFolder() + package.GetImageName()).c_str());
 }
 
 void CDownloadMaster::RegisterForResume() const
@@ -270,6 +280,10 @@ void CDownloadMaster::StopThreads()
     m_workers.Stop();
     if (m_checkThread.joinable())
         m_checkThread.join();
+    if (m_state.image.WasTakenOver()) { // what has its name now is the user's
+        m_state.progress.GetPackage().SetImageChanged(false);
+        m_state.progress.TrySave();
+    }
 }
 
 void CDownloadMaster::Pause()
@@ -285,7 +299,6 @@ void CDownloadMaster::Cancel(bool keepResult)
     m_state.progress.Discard();
     std::lock_guard lock(m_runMutex);
     StopThreads();
-    const bool keepImage = keepResult || m_state.image.WasTakenOver();
     m_state.image.Close();
     CRunManager().RemoveStart(m_names.runOnceValue);
     CRunManager().RemoveProgressPath(m_names.progressPathValue);
@@ -296,7 +309,7 @@ void CDownloadMaster::Cancel(bool keepResult)
     if (!package)
         package = LoadSavedList(m_list); // stopped before the start: only the progress file names the image
     m_folder.Remove();
-    if (!keepImage && package)
+    if (!keepResult && package)
         DeleteImage(package);
 }
 

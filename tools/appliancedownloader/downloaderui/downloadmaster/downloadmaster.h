@@ -82,6 +82,7 @@ public:
 private:
     bool IsImageThere(const Package& package) const;
     void StartWorkers(Package package, bool imageWasThere);
+    bool HasChangedImage(const Package& package) const;
     void DeleteImage(const Package& package) const; // only if the download has changed it
     void RegisterForResume() const;
     void CheckResultThread();

@@ -35,7 +35,7 @@ public:
     // True when another program may have changed or replaced the file since Open. Call it when this program reads the
     // image no more: its open handles count as foreign ones.
     bool WasChangedByOthers();
-    // True when another program has replaced or overwritten the file since Open. False in doubt, and while closed.
+    // True when another program has replaced or overwritten the file since Open. False in doubt.
     bool WasTakenOver();
 
 private:

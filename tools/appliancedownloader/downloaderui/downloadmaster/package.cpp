@@ -19,6 +19,7 @@ constexpr wchar_t ModeKey[] = L"DownloadMode";
 constexpr wchar_t ListURLKey[] = L"ListURL";
 constexpr wchar_t DestFolderKey[] = L"DestFolder";
 constexpr wchar_t ImageChangedKey[] = L"ImageChanged";
+constexpr wchar_t ImageCreationTimeKey[] = L"ImageCreationTime";
 
 using FragmentContent = std::tuple<uint64_t, uint64_t, std::wstring>;
 
@@ -209,9 +210,20 @@ void Package::SetImageChanged(bool changed)
     m_root.SetBoolAttribute(ImageChangedKey, changed);
 }
 
+uint64_t Package::GetImageCreationTime() const
+{
+    return m_root.GetOptionalULongLongAttribute(ImageCreationTimeKey).value_or(0);
+}
+
+void Package::SetImageCreationTime(uint64_t time)
+{
+    m_root.SetULongLongAttribute(ImageCreationTimeKey, time);
+}
+
 void Package::InheritProgress(const Package& older)
 {
     SetImageChanged(older.IsImageChanged());
+    SetImageCreationTime(older.GetImageCreationTime());
     std::map<FragmentContent, Fragment> known;
     for (const Fragment& fragment : older.GetFragments())
         known.emplace(GetContent(fragment), fragment);

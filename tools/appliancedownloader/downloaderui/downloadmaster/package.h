@@ -84,6 +84,9 @@ public:
     // the progress file of an older version, which does not tell.
     bool IsImageChanged() const;
     void SetImageChanged(bool changed);
+    // Distinguishes the file that the above is about from one that has taken its place. 0 when it is not known.
+    uint64_t GetImageCreationTime() const;
+    void SetImageCreationTime(uint64_t time);
 
     // Takes over what is known of the image from an older list of the same image, and the progress of the fragments
     // that have the same digest, position and size there.
