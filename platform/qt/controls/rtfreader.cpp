@@ -162,6 +162,8 @@ private:
             m_state.destination = Destination::FontTable;
         else if (word == "colortbl")
             m_state.destination = Destination::ColorTable;
+        else if (word == "field")
+            m_instruction.clear(); // the field before may have had no result
         else if (word == "fldinst")
             m_state.destination = Destination::FieldInstruction;
         else if (word == "stylesheet" || word == "info" || word == "pict" || word == "object")

@@ -109,8 +109,8 @@ TEST_F(RichEditTest, AClickOnALinkIsReported)
     EXPECT_EQ(clicked, (std::vector<std::wstring>{L"http://example.org/a?b=1", L"me@example.org"}));
 
     clicked.clear();
-    SetText(R"({\rtf1 {\field{\*\fldinst{HYPERLINK "https://a.example/\\b" }}{\fldrslt{Manual}}}{\field{\*\fldinst)"
-            R"({\b HYPERLINK "https://c.example"}}{\fldrslt{Support}}}})");
+    SetText(R"({\rtf1 {\field{\*\fldinst{HYPERLINK "https://a.example/\\b" }}{\fldrslt{Manual}}})"
+            R"({\field{\*\fldinst{PAGE}}}{\field{\*\fldinst{\b HYPERLINK "https://c.example"}}{\fldrslt{Support}}}})");
     Click(edit, 10, 8);
     Click(edit, 70, 8);
     EXPECT_EQ(clicked, (std::vector<std::wstring>{LR"(https://a.example/\b)", L"https://c.example"}));
