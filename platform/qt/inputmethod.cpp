@@ -19,6 +19,8 @@ QString takenOver; // the last text that was, until the input method sends somet
 // Without a service, Qt itself composes accented letters from dead keys. A password may need those.
 bool HasService()
 {
+    if (QGuiApplication::platformName().startsWith("wayland")) // the desktop chooses, and does not tell
+        return true;
     const QByteArray service = qgetenv("QT_IM_MODULE");
     return !service.isEmpty() && service != "compose";
 }
