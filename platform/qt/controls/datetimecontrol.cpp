@@ -146,8 +146,8 @@ LRESULT DateTimeControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
     case WM_CHAR:
         if (wParam >= '0' && wParam <= '9')
             TypeDigit(int(wParam - '0'));
-        else if (m_digits > 0 && QChar::isPunct(char32_t(wParam))) // the separator after a field that is not full
-            MoveField(1);
+        else if (m_digits > 0 && (wParam == ' ' || QChar::isPunct(char32_t(wParam))))
+            MoveField(1); // the separator after a field that is not full
         return 0;
     case WM_MOUSEWHEEL:
         StepField(int16_t(HIWORD(wParam)) / WHEEL_DELTA);

@@ -203,6 +203,11 @@ TEST_F(DateTimeTest, ASeparatorEndsAFieldThatIsNotFull)
     EXPECT_EQ(TextOf(picker), L"3/15/2025");
     Type(picker, L"//04/5");
     EXPECT_EQ(TextOf(picker), L"4/5/2025");
+
+    const HWND withBlanks = CreatePicker(0, L"d M yyyy");
+    SetFocus(withBlanks);
+    Type(withBlanks, L"1 2 2025");
+    EXPECT_EQ(TextOf(withBlanks), L"1 2 2025");
 }
 
 TEST_F(DateTimeTest, KeepsItsRangeAndMayHaveNoDate)
