@@ -54,6 +54,7 @@ void InitializeTransferThread()
             LOG(ERR, L"The HTTP library was started before its thread count could be set");
         }
         crossplat::threadpool::shared_instance().service().post(StoreThreadClock);
+        pplx::get_ambient_scheduler(); // creates it; the library's own lock around that is hidden from the sanitizer
     });
 }
 
