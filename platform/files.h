@@ -39,7 +39,7 @@ constexpr DWORD FILE_FLAG_OPEN_REPARSE_POINT = 0x200000;
 // inherited.
 HANDLE CreateFileW(const wchar_t* path, DWORD access, DWORD sharing, DWORD disposition, DWORD attributes);
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* read);         // reads 0 bytes at end of file
-BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written); // writes all bytes or fails
+BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written); // fails unless it writes all bytes
 BOOL SetFilePointerEx(HANDLE file, int64_t distance, int64_t* position, DWORD method);
 constexpr DWORD FILE_BEGIN = 0;
 constexpr DWORD FILE_CURRENT = 1;
@@ -61,9 +61,10 @@ BOOL GetFileInformationByHandle(HANDLE file, BY_HANDLE_FILE_INFORMATION* informa
 
 DWORD GetFileAttributesW(const wchar_t* path); // does not follow links; a link to a folder counts as a directory too
 BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size);
-// In 10 ms since 1970, as exactly as every file system keeps it: it stays the same when a disk is removed and connected
-// again. Returns 0 where it is not known.
+// In 10 ms since 1970, as exactly as every file system keeps them: they stay the same when a disk is removed and
+// connected again. Both return 0 where the time is not known, and do not follow links.
 uint64_t GetFileCreationTime(const wchar_t* path);
+uint64_t GetFileWriteTime(const wchar_t* path);
 BOOL GetFileOwner(const wchar_t* path, DWORD* userId); // follows links
 DWORD GetCurrentUserId();
 // Reads the whole file. On failure `content` is unchanged.

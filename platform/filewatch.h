@@ -22,7 +22,7 @@ public:
     FileWatch(const FileWatch&) = delete;
     FileWatch& operator=(const FileWatch&) = delete;
 
-    BOOL Write(const void* data, DWORD size); // as WriteFile
+    BOOL Write(const void* data, DWORD size, DWORD* written = nullptr); // as WriteFile
     // Also true in doubt: after a change of the permissions, for a file with holes, while any other handle of the file
     // is open (also one of this program), and where the system cannot tell, as on most network file systems.
     bool WasChangedByOthers() const;

@@ -86,6 +86,18 @@ ZipArchive::~ZipArchive()
 
 HRESULT ZipArchive::ExtractAll(const wchar_t* folder, bool overwrite, uint64_t maximumSize)
 {
+    return Extract(nullptr, folder, overwrite, maximumSize);
+}
+
+HRESULT ZipArchive::ExtractEntry(const wchar_t* name, const wchar_t* folder, bool overwrite, uint64_t maximumSize)
+{
+    const PathString entry(name, PathString::Form::Entry);
+    return m_names.contains(entry) ? Extract(&entry, folder, overwrite, maximumSize) : ZIP_E_NO_ENTRY;
+}
+
+// Without a name, extracts all entries.
+HRESULT ZipArchive::Extract(const PathString* name, const wchar_t* folder, bool overwrite, uint64_t maximumSize)
+{
     CheckPointerOrThrow(folder);
     try {
         if (!m_path.Exists())
@@ -97,6 +109,8 @@ HRESULT ZipArchive::ExtractAll(const wchar_t* folder, bool overwrite, uint64_t m
         const ReadScope reading(*this);
         uint64_t room = maximumSize;
         ForEachEntry([&](const Entry& entry) {
+            if (name && !(entry.name == *name))
+                return;
             TakeRoom(room,
                      DiskBlockSize * (1 + std::ranges::count(entry.name.Text(), L'\\'))); // the file and its folders
             ExtractCurrentEntry(entry, TargetInside(destination, entry.name), overwrite, room);

@@ -27,6 +27,8 @@ public:
     // ERROR_FILE_TOO_LARGE before the entries use more than `maximumSize` bytes of disk space. Files written before a
     // failure are kept. Throws only for a null folder.
     HRESULT ExtractAll(const wchar_t* folder, bool overwrite, uint64_t maximumSize = UINT64_MAX);
+    // The same for one entry, which keeps its name. Fails with ZIP_E_NO_ENTRY when the archive does not have it.
+    HRESULT ExtractEntry(const wchar_t* name, const wchar_t* folder, bool overwrite, uint64_t maximumSize = UINT64_MAX);
 
     // Open an entry and read it in chunks; reading returns 0 at its end. Both throw HRX.
     void OpenEntry(const wchar_t* name);
@@ -45,6 +47,7 @@ private:
         uint32_t checksum;
     };
 
+    HRESULT Extract(const PathString* name, const wchar_t* folder, bool overwrite, uint64_t maximumSize);
     void SwitchMode(Mode mode); // throws HRX
     void CloseArchive();
     void CloseCurrentEntry();

@@ -104,6 +104,14 @@ bool Grow(int file, off_t oldSize, off_t size)
     return false;
 }
 
+uint64_t ReadFileTime(const wchar_t* path, unsigned kind, statx_timestamp statx::*time)
+{
+    struct statx status {};
+    if (statx(AT_FDCWD, LocalPathOrEmpty(path).c_str(), AT_SYMLINK_NOFOLLOW, kind, &status) != 0)
+        return 0;
+    return uint64_t((status.*time).tv_sec) * 100 + (status.*time).tv_nsec / 10'000'000;
+}
+
 uint64_t Mix(uint64_t value)
 {
     value = (value ^ value >> 31) * 0x9E3779B97F4A7C15;
@@ -190,9 +198,9 @@ BOOL WriteFile(HANDLE file, const void* data, DWORD size, DWORD* written)
         if (count < 0)
             return FailWithErrno();
         total += DWORD(count);
+        if (written != nullptr)
+            *written = total;
     }
-    if (written != nullptr)
-        *written = total;
     return TRUE;
 }
 
@@ -341,10 +349,12 @@ BOOL GetFileSizeByPath(const wchar_t* path, uint64_t* size)
 
 uint64_t GetFileCreationTime(const wchar_t* path)
 {
-    struct statx status {};
-    if (statx(AT_FDCWD, LocalPathOrEmpty(path).c_str(), AT_SYMLINK_NOFOLLOW, STATX_BTIME, &status) != 0)
-        return 0;
-    return uint64_t(status.stx_btime.tv_sec) * 100 + status.stx_btime.tv_nsec / 10'000'000;
+    return ReadFileTime(path, STATX_BTIME, &statx::stx_btime);
+}
+
+uint64_t GetFileWriteTime(const wchar_t* path)
+{
+    return ReadFileTime(path, STATX_MTIME, &statx::stx_mtime);
 }
 
 BOOL GetFileOwner(const wchar_t* path, DWORD* userId)

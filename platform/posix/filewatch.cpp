@@ -36,10 +36,10 @@ FileWatch::~FileWatch()
         close(m_notifications);
 }
 
-BOOL FileWatch::Write(const void* data, DWORD size)
+BOOL FileWatch::Write(const void* data, DWORD size, DWORD* written)
 {
     m_changed = m_changed || ReadOwnStamp() != m_stamp;
-    if (!WriteFile(m_file, data, size, nullptr))
+    if (!WriteFile(m_file, data, size, written))
         return FALSE;
     m_stamp = ReadOwnStamp();
     return TRUE;

@@ -2,18 +2,13 @@
 
 #include "common/datacompressor/ziparchive.h"
 #include "common/errorhandling/errorhandling.h"
-#include "tests/downloadmaster/transferfixture.h"
-#include "tests/samplesite/samplepackage.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
+#include "tests/downloadmaster/enginefixture.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
 
 #include <linux/capability.h>
 #include <sys/syscall.h>
 #include <unistd.h>
-
-namespace fs = std::filesystem;
-using Names = std::vector<std::string>;
 
 namespace {
 
@@ -29,87 +24,12 @@ void RespectPermissions(bool respect)
     ASSERT_EQ(syscall(SYS_capset, &header, rights), 0);
 }
 
-class EngineTest : public TransferTest, public DownloadObserver {
-protected:
-    EngineTest() : m_site(SiteOptions())
-    {
-        m_package.fragmentSize = 256 << 10;
-        MakeSamplePackage(m_root / "site", m_package);
-        MakePackageList(m_root / "site", {m_package});
-        SetBaseURL(WideFromUtf8(m_site.GetAddress()));
-        m_params.DestFolder = GetTargetFolder();
-        m_params.ListURL = L"/sample/DownloadList.zip";
-        m_params.Mode = DownloadMode::Appliance;
-    }
-
-    void OnStarted(uint64_t) override {}
-    void OnProgress(uint64_t downloadedSize, bool allWritten) override
-    {
-        m_onProgress(downloadedSize);
-        if (allWritten && m_whenAllWritten)
-            std::exchange(m_whenAllWritten, {})();
-    }
-
-    DownloadOutcome RunJob(DownloadJob& job) { return job.Run(*this, std::chrono::seconds(60)); }
-    DownloadOutcome Download()
-    {
-        DownloadJob job(m_params);
-        return RunJob(job);
-    }
-
-    // The text of the exception with which a job ends; empty when it throws none.
-    std::string GetRefusal()
-    {
-        DownloadJob job(m_params);
-        try {
-            RunJob(job);
-            return {};
-        } catch (const HRX& error) {
-            job.Discard();
-            return Utf8FromWide(FormatErrorText(error));
-        }
-    }
-
-    // Leaves a download that has failed at its last fragment.
-    void FailOnce()
-    {
-        m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 503});
-        EXPECT_EQ(Download(), DownloadOutcome::Failed);
-        m_site.ClearFaults();
-    }
-
-    void DiscardAfterRestart()
-    {
-        DownloadJob job(m_params);
-        job.RequestStop();
-        EXPECT_EQ(RunJob(job), DownloadOutcome::Stopped);
-        job.Discard();
-    }
-
-    Names FilesInTarget() const
-    {
-        Names names;
-        for (const auto& entry : fs::directory_iterator(m_target))
-            names.push_back(entry.path().filename());
-        return names;
-    }
-
-    const fs::path m_target = m_root / "target";
-    const fs::path m_work = m_target / "VelnoraDownloader";
-    const fs::path m_image = m_target / "sample.img";
-    SamplePackage m_package;
-    SampleSite m_site;
-    DownloadParams m_params;
-    std::function<void(uint64_t)> m_onProgress = [](uint64_t) {};
-    std::function<void()> m_whenAllWritten;
-};
-
 TEST_F(EngineTest, AFinishedImageIsNeverDiscarded)
 {
     DownloadJob job(m_params);
     ASSERT_EQ(RunJob(job), DownloadOutcome::Completed);
     EXPECT_EQ(job.GetParams().ResultPath, L"sample.img");
-    job.Discard();
+    DiscardDownload(m_params);
 
     m_params.DestFolder += L"\\missing";
     EXPECT_NE(GetRefusal().find("The folder cannot be found: " + (m_target / "missing").string()), std::string::npos);
@@ -131,7 +51,7 @@ TEST_F(EngineTest, CanBeStoppedAndDiscardedAtAnyMoment)
         download.join();
         EXPECT_EQ(job.GetErrorMessage(), L"");
         if (round % 3 == 2) {
-            job.Discard();
+            DiscardDownload(m_params);
             EXPECT_EQ(FilesInTarget(), Names{});
             EXPECT_FALSE(FindPausedDownload());
         }
@@ -226,7 +146,7 @@ TEST_F(EngineTest, DiscardsTheImageOnlyWhenTheDownloadHasChangedIt)
     DownloadJob repeated(m_params);
     m_whenAllWritten = [&] { repeated.RequestStop(); };
     EXPECT_EQ(RunJob(repeated), DownloadOutcome::Stopped);
-    repeated.Discard();
+    DiscardDownload(m_params);
     EXPECT_TRUE(ReadTarget("sample.img") == image);
 
     // A new release of the same size, at first without its fragments. Each discarding job knows only what the job
@@ -235,12 +155,16 @@ TEST_F(EngineTest, DiscardsTheImageOnlyWhenTheDownloadHasChangedIt)
     MakeSamplePackage(m_root / "site", m_package);
     m_site.AddFault("*/fragment-*", {Fault::Kind::Status, 503});
     EXPECT_EQ(Download(), DownloadOutcome::Failed);
-    DiscardAfterRestart();
+    DiscardDownload(m_params);
     EXPECT_TRUE(ReadTarget("sample.img") == image);
 
     m_site.ClearFaults();
+    m_onProgress = [&](uint64_t size) {
+        const Package saved = Package::LoadXML(PathFromLocal((m_work / "DowloadProgress.xml").string()));
+        EXPECT_TRUE(size == 0 || saved.GetImageRecord().changed) << "a crash may come at any moment";
+    };
     FailOnce();
-    DiscardAfterRestart();
+    DiscardDownload(m_params);
     EXPECT_EQ(FilesInTarget(), Names{});
 }
 
@@ -260,33 +184,19 @@ TEST_F(EngineTest, DiscardsNoFileThatAnotherProgramHasPutInThePlaceOfTheImage)
             m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 404});
             auto job = std::make_unique<DownloadJob>(m_params);
             EXPECT_EQ(RunJob(*job), DownloadOutcome::Failed);
+            std::this_thread::sleep_for(std::chrono::milliseconds(20)); // some file systems keep times so coarsely
             action();
             if (retried) { // and fails before it opens the image
                 m_site.AddFault("*/DownloadList.zip", {Fault::Kind::Status, 503});
                 job = std::make_unique<DownloadJob>(m_params);
                 EXPECT_EQ(RunJob(*job), DownloadOutcome::Failed);
             }
-            job->Discard();
+            DiscardDownload(m_params);
             EXPECT_EQ(ReadTarget("sample.img"), "mine") << name << retried;
             EXPECT_EQ(FilesInTarget(), Names{"sample.img"}) << name << retried;
             m_site.ClearFaults();
         }
     }
-}
-
-TEST_F(EngineTest, LeavesTheImageWhenItCannotSaveThatItWillChangeIt)
-{
-    ASSERT_EQ(Download(), DownloadOutcome::Completed);
-    const std::string image = ReadTarget("sample.img");
-    m_package.seed = 2;
-    MakeSamplePackage(m_root / "site", m_package);
-    m_site.AddFault("*/fragment-*", {Fault::Kind::Slow, 1 << 20});
-    m_onProgress = [&](uint64_t) { fs::create_directory(m_work / "DowloadProgress.xml.bak"); };
-
-    DownloadJob job(m_params);
-    EXPECT_EQ(RunJob(job), DownloadOutcome::Failed);
-    job.Discard();
-    EXPECT_TRUE(ReadTarget("sample.img") == image);
 }
 
 TEST_F(EngineTest, DiscardsTheImageWhenAnOlderVersionHasSavedTheProgress)
@@ -298,7 +208,7 @@ TEST_F(EngineTest, DiscardsTheImageWhenAnOlderVersionHasSavedTheProgress)
     const std::string mark = "ImageChanged"; // unknown to that version
     ASSERT_NE(progress.find(mark), progress.npos);
     WriteFileText(m_work / "DowloadProgress.xml", progress.replace(progress.find(mark), mark.size(), "Nothing"));
-    DiscardAfterRestart();
+    DiscardDownload(m_params);
     EXPECT_EQ(FilesInTarget(), Names{});
 }
 
@@ -321,7 +231,7 @@ TEST_F(EngineTest, RemovesAnUnfinishedImageThatThePackageNoLongerNames)
     m_package.imageName = "renamed.img";
     MakeSamplePackage(m_root / "site", m_package);
     EXPECT_EQ(Download(), DownloadOutcome::Failed);
-    DiscardAfterRestart();
+    DiscardDownload(m_params);
     EXPECT_EQ(FilesInTarget(), Names{});
 }
 
@@ -362,6 +272,31 @@ TEST_F(EngineTest, NoticesANewVersionWhoseLastFragmentIsLonger)
     MakeSamplePackage(m_root / "site", m_package);
     EXPECT_EQ(Download(), DownloadOutcome::Failed);
     EXPECT_EQ(Download(), DownloadOutcome::Completed);
+}
+
+// It would name any file of the folder as the image, which the user's next "Stop" deletes.
+TEST_F(EngineTest, TheSiteCannotPlantAProgressFile)
+{
+    const auto progressFor = [](const std::string& location) {
+        return R"(<nr><n n="Image"><a n="ImageName" v="letter"/><a n="ImageSize" v="4"/><a n="ImageHash" v="0"/>)"
+               R"(<a n="ListURL" v="http://site)" +
+               location + R"("/></n></nr>)";
+    };
+    const fs::path folder = m_root / "site/sample";
+    fs::remove(folder / "DownloadList.zip");
+    {
+        const std::string progress = progressFor("/sample/DownloadList.zip");
+        DataCompressor::ZipArchive zip(PathFromLocal((folder / "DownloadList.zip").string()).c_str());
+        zip.CreateEntry(L"DowloadProgress.xml");
+        zip.Write(progress.data(), uint32_t(progress.size()));
+    }
+    WriteFileText(folder / "DowloadProgress.xml", progressFor("/sample/DowloadProgress.xml"));
+    WriteFileText(m_target / "letter", "mine");
+    for (const wchar_t* location : {L"/sample/DownloadList.zip", L"/sample/DowloadProgress.xml"}) {
+        m_params.ListURL = location;
+        EXPECT_NE(GetRefusal(), "");
+        EXPECT_EQ(FilesInTarget(), Names{"letter"});
+    }
 }
 
 TEST_F(EngineTest, DoesNotKeepAListThatLacksAnAttribute)

@@ -27,18 +27,17 @@ DownloadJob::~DownloadJob() = default;
 DownloadOutcome DownloadJob::Run(DownloadObserver& observer, std::chrono::milliseconds pollInterval)
 {
     try {
-        m_imageIsChecked = DownloadAndCheck(observer, pollInterval);
+        if (DownloadAndCheck(observer, pollInterval)) {
+            m_params.ResultPath = m_engine->GetImageName();
+            m_engine->Cancel(true);
+            return DownloadOutcome::Completed;
+        }
     } catch (...) {
-        ShutDownAndTakeError();
+        ShutDown();
         throw;
     }
-    if (m_imageIsChecked) {
-        m_params.ResultPath = m_engine->GetImageName();
-        m_engine->Cancel(true);
-        return DownloadOutcome::Completed;
-    }
     const bool stopped = m_engine->IsStopRequested();
-    ShutDownAndTakeError();
+    ShutDown();
     return stopped ? DownloadOutcome::Stopped : DownloadOutcome::Failed;
 }
 
@@ -75,17 +74,19 @@ bool DownloadJob::IsInterrupted() const
     return m_engine->IsStopRequested() || m_engine->HasError();
 }
 
-void DownloadJob::ShutDownAndTakeError()
+void DownloadJob::ShutDown()
 {
     m_engine->Shutdown();
-    if (!m_engine->HasError())
-        return;
-    HRESULT code = S_OK;
-    std::wstring text;
-    m_engine->GetError(code, text);
-    m_errorMessage = FormatErrorLine(code, text);
-    m_networkFailed = IsNetworkError(code);
-    m_engine->ResetErrors();
+    if (m_engine->HasError()) {
+        HRESULT code = S_OK;
+        std::wstring text;
+        m_engine->GetError(code, text);
+        m_errorMessage = FormatErrorLine(code, text);
+        m_networkFailed = IsNetworkError(code);
+        m_engine->ResetErrors();
+    }
+    m_params.HasArrived = m_engine->HasArrived().value_or(m_params.HasArrived);
+    m_engine->CloseFiles();
 }
 
 void DownloadJob::RequestStop()
@@ -98,11 +99,6 @@ void DownloadJob::Remember()
     m_engine->RememberDownload();
 }
 
-void DownloadJob::Discard()
-{
-    m_engine->Cancel(m_imageIsChecked);
-}
-
 std::optional<DownloadParams> FindPausedDownload()
 {
     try {
@@ -112,9 +108,23 @@ std::optional<DownloadParams> FindPausedDownload()
                                   .DestFolder = progress.GetDestFolder(),
                                   .ListURL = progress.GetListURL(),
                                   .PackageGUID = {},
-                                  .Mode = progress.GetMode()};
+                                  .Mode = progress.GetMode(),
+                                  .HasArrived = progress.HasArrived()};
     } catch (const HRX& error) {
         LogFailed(L"FindPausedDownload", error);
     }
     return std::nullopt;
+}
+
+void RememberDownload(const DownloadParams& params)
+{
+    if (!CDownloadMaster::Register(params.DestFolder, DownloadNames::FromResources()))
+        ThrowLastError();
+}
+
+void DiscardDownload(const DownloadParams& params)
+{
+    CDownloadMaster engine(1, DownloadNames::FromResources());
+    engine.Initialize(GetBaseURL(), params.ListURL, params.DestFolder, params.Mode);
+    engine.Cancel(false);
 }

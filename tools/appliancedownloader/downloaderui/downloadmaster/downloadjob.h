@@ -4,7 +4,9 @@
 //     DownloadJob job(params);                  // a new job for every start, resume and retry
 //     outcome = job.Run(observer, interval);    // on the download thread
 //     job.RequestStop();                        // on any thread: Run returns soon, and the download stays resumable
-//     job.Discard();                            // after Run, when the user does not want to resume
+//     DiscardDownload(job.GetParams());         // after Run, when the user does not want to resume
+//
+// Only completion and DiscardDownload end a download: after every other end, also a failure, a new job continues it.
 //
 // Call CWebProxy::InitProxy before the first job.
 
@@ -42,7 +44,8 @@ public:
     ~DownloadJob();
 
     // Blocks until the download has ended; call it once. Throws HRX when the folder, the download list or the image
-    // file cannot be used. However it ends, the engine's threads are joined and the progress is saved.
+    // file cannot be used. However it ends, the engine's threads are joined, the progress is saved, and no file of the
+    // download is open any more.
     DownloadOutcome Run(DownloadObserver& observer, std::chrono::milliseconds pollInterval);
 
     // Does not wait, and is not lost when it comes before Run. Run still returns Completed when the image was checked
@@ -55,24 +58,29 @@ public:
 
     // The calls below are for the time after Run.
 
-    // Removes the unfinished download with its image. Never deletes an image that has passed its check. Throws HRX.
-    void Discard();
-    const DownloadParams& GetParams() const { return m_params; }           // has ResultPath after Completed
+    // Has ResultPath after Completed, and HasArrived after every end at which the folder could be opened.
+    const DownloadParams& GetParams() const { return m_params; }
     const std::wstring& GetErrorMessage() const { return m_errorMessage; } // "Error 404: Not Found"
     bool HasNetworkFailed() const { return m_networkFailed; }
 
 private:
     bool DownloadAndCheck(DownloadObserver& observer, std::chrono::milliseconds pollInterval);
     bool IsInterrupted() const;
-    void ShutDownAndTakeError();
+    void ShutDown();
 
     DownloadParams m_params;
     const std::unique_ptr<CDownloadMaster> m_engine;
     std::wstring m_errorMessage;
     bool m_networkFailed = false;
-    bool m_imageIsChecked = false;
 };
 
 // The download that an earlier run left unfinished, ready for a DownloadJob; ResultPath is the image's name, if it is
 // known yet. Returns nothing when there is none or its progress file is damaged, which is logged.
 std::optional<DownloadParams> FindPausedDownload();
+
+// Makes FindPausedDownload and the next login find an unfinished download. Throws HRX when that cannot be stored.
+void RememberDownload(const DownloadParams& params);
+
+// Removes an unfinished download with its image, and forgets it. For the user's own answer only, while no job runs.
+// Throws HRX when the image could not be removed.
+void DiscardDownload(const DownloadParams& params);

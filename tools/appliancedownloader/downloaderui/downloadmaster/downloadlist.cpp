@@ -44,13 +44,14 @@ void CheckList(const Package& package, const std::wstring& progressFileName)
     package.CheckAttributes();
 }
 
+// Only the list: another entry could plant a progress file.
 void UnZip(const std::wstring& archive, const std::wstring& folder)
 {
     TraceScope trace(DBG, L"CDownloadMaster::UnZip");
     LOG(DBG, L"File:" << archive << L" Dest folder:" << folder);
     TraceScope extraction(DBG, L"Extract " + archive);
     constexpr uint64_t maximumSize = 80 << 20; // a little more than the longest list that can be read
-    HRX hr = DataCompressor::ZipArchive(archive.c_str()).ExtractAll(folder.c_str(), true, maximumSize);
+    HRX hr = DataCompressor::ZipArchive(archive.c_str()).ExtractEntry(ListFileName, folder.c_str(), true, maximumSize);
 }
 
 void SetErrorInfo(const CSimpleDownloader& downloader, EngineState& state)
@@ -93,6 +94,10 @@ Package FetchList(const ListLocation& location, EngineState& state)
     DeleteFileW(archivePath.c_str());
     DeleteFileW(listPath.c_str());
 
+    // The downloader names the file after the address, so another address could plant a progress file.
+    if (GetFileNameAndExtension(location.url) != ListArchiveName)
+        ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
+
     CSimpleDownloader downloader;
     if (!downloader.DownloadFileEx(location.url, location.workingFolder, state.stop)) {
         SetErrorInfo(downloader, state);
@@ -109,6 +114,6 @@ Package FetchList(const ListLocation& location, EngineState& state)
     for (Fragment& fragment : package.GetFragments())
         fragment.SetState(FragmentState::Missing);
     package.SetState(PackageState::ListLoaded);
-    package.SetImageChanged(false);
+    package.SetImageRecord({.changed = false});
     return package;
 }

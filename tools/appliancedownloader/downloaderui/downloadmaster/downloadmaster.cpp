@@ -37,6 +37,13 @@ void SaveWithoutList(const ListLocation& list, DownloadMode mode)
     progress.Save();
 }
 
+// A file that stays must not claim the finished image for a later download, which the user may stop.
+void RemoveProgressFile(const std::wstring& path)
+{
+    if (!DeleteFileW(path.c_str()) && FileExists(path))
+        FileHandle(CreateFileW(path.c_str(), GENERIC_WRITE, 0, CREATE_ALWAYS, FILE_ATTRIBUTE_NORMAL));
+}
+
 } // namespace
 
 DownloadNames DownloadNames::FromResources()
@@ -97,7 +104,7 @@ void CDownloadMaster::RememberDownload()
         ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
     if (!LoadSavedList(m_list))
         SaveWithoutList(m_list, m_mode);
-    RegisterForResume();
+    Register(GetDestFolder(), m_names);
 }
 
 bool CDownloadMaster::StartDownload()
@@ -123,7 +130,7 @@ bool CDownloadMaster::StartDownload()
     if (sameImage)
         fetched.InheritProgress(saved);
     else if (saved)
-        DeleteImage(saved); // the package has it no more
+        (void)GetClaim(saved).DeleteImage(); // the package has it no more
     StartWorkers(fetched, IsImageThere(fetched) || (sameImage && IsImageThere(saved)));
     return !m_state.stop;
 }
@@ -132,51 +139,52 @@ bool CDownloadMaster::StartDownload()
 bool CDownloadMaster::IsImageThere(const Package& package) const
 {
     uint64_t size = 0;
-    return GetFileSizeByPath((GetDestFolder() + package.GetImageName()).c_str(), &size) &&
-           size == package.GetImageSize();
+    return GetFileSizeByPath(GetImagePath(package).c_str(), &size) && size == package.GetImageSize();
 }
 
 void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
 {
     package.SetListURL(m_list.url);
     package.SetDestFolder(GetDestFolder());
-    package.SetImageChanged(HasChangedImage(package));
-    package.SetImageCreationTime(0); // opening the image may create it
+    ImageClaim claim = GetClaim(package);
+    const bool isHeld = claim.IsHeld();
+    if (!isHeld)
+        claim.Release();
     m_state.progress.Open(m_list.GetProgressPath(), package);
 
     const uint64_t imageSize = package.GetImageSize();
     m_workers.Prepare({GetFolderOfPath(m_list.url), m_list.workingFolder, imageSize, imageWasThere},
                       package.GetFragments());
-    m_state.image.Open(GetDestFolder() + package.GetImageName(), imageSize);
-    package.SetImageCreationTime(GetFileCreationTime(m_state.image.GetPath().c_str()));
-    m_state.progress.Save();
+    m_state.progress.Save(); // before the image changes: the old file may record fragments that a new image lacks
+    m_state.image.Open(GetImagePath(package), imageSize);
+    if (isHeld || m_state.image.HasChanged()) {
+        claim.Take();
+        m_state.progress.Save();
+    }
     malloc_trim(0); // parsing a long list took several times the memory that the list keeps
 
     // Also after a stop request: a download that has a progress file must be found again.
-    RegisterForResume();
+    Register(GetDestFolder(), m_names);
 
     m_state.digest.Start(m_state.image.GetPath(), imageSize, GetMissingPositions(package));
     m_workers.Start(m_threadCount);
 }
 
-// A link or another file that has taken the place of the image is the user's.
-bool CDownloadMaster::HasChangedImage(const Package& package) const
+bool CDownloadMaster::Register(const std::wstring& destFolder, const DownloadNames& names)
 {
-    const std::wstring path = GetDestFolder() + package.GetImageName();
-    const uint64_t created = package.GetImageCreationTime();
-    return package.IsImageChanged() && !IsLink(path) && (created == 0 || created == GetFileCreationTime(path.c_str()));
+    CRunManager().AddStart(names.runOnceValue);
+    std::wstring workingFolder = destFolder;
+    AppendTrailingSeparator(workingFolder);
+    return CRunManager().SetProgressPath(names.progressPathValue, workingFolder + names.workingFolder + L'\\');
 }
 
-void CDownloadMaster::DeleteImage(const Package& package) const
+void CDownloadMaster::Unregister() const
 {
-    if (HasChangedImage(package))
-        DeleteFileW((GetDestFolder() + package.GetImageName()).c_str());
-}
-
-void CDownloadMaster::RegisterForResume() const
-{
-    CRunManager().AddStart(m_names.runOnceValue);
-    CRunManager().SetProgressPath(m_names.progressPathValue, m_folder.GetPath());
+    const std::wstring registered = CRunManager().GetProgressPath(m_names.progressPathValue);
+    if (!registered.empty() && registered != m_folder.GetPath())
+        return; // it is another download's
+    CRunManager().RemoveStart(m_names.runOnceValue);
+    CRunManager().RemoveProgressPath(m_names.progressPathValue);
 }
 
 bool CDownloadMaster::IsDownloadCompleted()
@@ -196,6 +204,16 @@ uint64_t CDownloadMaster::GetDownloadedSize() const
 {
     TraceScope trace(DBG2, L"CDownloadMaster::GetDownloadedSize");
     return m_workers.GetWrittenSize();
+}
+
+std::optional<bool> CDownloadMaster::HasArrived() const
+{
+    if (m_list.url.empty())
+        return std::nullopt;
+    Package package = m_state.progress.GetPackage();
+    if (!package)
+        package = LoadSavedList(m_list);
+    return package.HasArrived();
 }
 
 bool CDownloadMaster::IsResultChecked() const
@@ -270,8 +288,6 @@ void CDownloadMaster::Shutdown()
     RequestStop();
     std::lock_guard lock(m_runMutex);
     StopThreads();
-    if (m_state.progress.HasUnsavedSteps())
-        m_state.progress.TrySave();
 }
 
 void CDownloadMaster::StopThreads()
@@ -280,10 +296,12 @@ void CDownloadMaster::StopThreads()
     m_workers.Stop();
     if (m_checkThread.joinable())
         m_checkThread.join();
-    if (m_state.image.WasTakenOver()) { // what has its name now is the user's
-        m_state.progress.GetPackage().SetImageChanged(false);
-        m_state.progress.TrySave();
-    }
+    if (!m_state.image.IsOpen())
+        return;
+    m_state.ClaimImage(); // a write may have failed halfway
+    ImageClaim claim = GetClaim(m_state.progress.GetPackage());
+    m_state.image.WasTakenOver() ? claim.Release() : claim.Seal();
+    m_state.progress.TrySave();
 }
 
 void CDownloadMaster::Pause()
@@ -300,17 +318,26 @@ void CDownloadMaster::Cancel(bool keepResult)
     std::lock_guard lock(m_runMutex);
     StopThreads();
     m_state.image.Close();
-    CRunManager().RemoveStart(m_names.runOnceValue);
-    CRunManager().RemoveProgressPath(m_names.progressPathValue);
     if (!m_folder)
         return;
 
+    Unregister();
     Package package = m_state.progress.GetPackage();
     if (!package)
         package = LoadSavedList(m_list); // stopped before the start: only the progress file names the image
-    m_folder.Remove();
+    HRES deleted;
     if (!keepResult && package)
-        DeleteImage(package);
+        deleted = GetClaim(package).DeleteImage(); // first: without its progress file, half an image looks complete
+    RemoveProgressFile(m_list.GetProgressPath());
+    m_folder.Remove();
+    deleted.ThrowIfFailed();
+}
+
+void CDownloadMaster::CloseFiles()
+{
+    std::lock_guard lock(m_runMutex);
+    m_state.image.Close();
+    m_folder.Close();
 }
 
 void CDownloadMaster::ResetErrors()

@@ -17,6 +17,7 @@
 
 #include <chrono>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <thread>
 
@@ -53,6 +54,8 @@ public:
     bool IsResultChecked() const;
     uint64_t GetImageSize() const;
     std::wstring GetImageName() const;
+    // Whether a part of the package is on the disk. Nothing when Initialize has failed.
+    std::optional<bool> HasArrived() const;
 
     // Sleeps between two polls. Returns early when everything is written, the image is checked, an error is recorded
     // or a stop is requested. For one thread at a time.
@@ -67,10 +70,14 @@ public:
 
     // These stop the engine and join its threads. From any thread but the engine's own.
     void Shutdown();
-    void Pause();                 // keeps everything
-    void Cancel(bool keepResult); // removes everything that the download has written, or all of it but the image
+    void Pause(); // keeps everything
+    // Removes everything that the download has written, or all of it but the image, and forgets it. Does nothing when
+    // the engine has never opened the folder. Throws HRX when the image could not be removed; other files that are left
+    // are only logged.
+    void Cancel(bool keepResult);
 
     void ResetErrors(); // lets the next attempt try the failed fragments again; call it after Shutdown
+    void CloseFiles();  // call it last, after Shutdown: an open file keeps the user from ejecting the disk
     void SetError(HRESULT code, const std::wstring& text) { m_state.SetError(code, text); }
     void ClearError() { m_state.error.Clear(); }
     void GetError(HRESULT& code, std::wstring& text) const { m_state.error.Get(code, text); }
@@ -78,13 +85,16 @@ public:
 
     // Returns true when the registry names a working folder that holds a progress file, and loads that file.
     static bool IsPaused(Package& progress, const DownloadNames& names);
+    // Stores what IsPaused and the next login need. Returns false and sets the last error when IsPaused would not find
+    // the download.
+    static bool Register(const std::wstring& destFolder, const DownloadNames& names);
 
 private:
+    std::wstring GetImagePath(const Package& package) const { return GetDestFolder() + package.GetImageName(); }
+    ImageClaim GetClaim(const Package& package) const { return {package, GetImagePath(package)}; }
     bool IsImageThere(const Package& package) const;
     void StartWorkers(Package package, bool imageWasThere);
-    bool HasChangedImage(const Package& package) const;
-    void DeleteImage(const Package& package) const; // only if the download has changed it
-    void RegisterForResume() const;
+    void Unregister() const;
     void CheckResultThread();
     void CheckImage();
     void StopThreads();

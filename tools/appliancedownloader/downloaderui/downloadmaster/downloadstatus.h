@@ -48,4 +48,5 @@ struct DownloadParams {
     std::wstring ListURL;    // location of the download list, absolute or relative to the package list
     std::wstring PackageGUID;
     DownloadMode Mode = DownloadMode::Setup;
+    bool HasArrived = false; // a part of the package is on the disk, as far as the last attempt could see
 };

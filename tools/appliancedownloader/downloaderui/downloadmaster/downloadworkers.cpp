@@ -211,6 +211,7 @@ void DownloadWorkers::WriteToDestination(Fragment& fragment)
     const std::wstring path = GetPath(fragment);
     LOG(DBG, L"Write from " << path << L" to position " << position << L" in file " << m_state.image.GetPath());
     m_state.image.Write(path, position);
+    m_state.ClaimImage();
     SetWritten(fragment);
 }
 

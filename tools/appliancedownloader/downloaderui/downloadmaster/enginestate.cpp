@@ -18,7 +18,7 @@ void WakeUp::Wait(std::chrono::milliseconds longest)
     m_signalled = false;
 }
 
-EngineState::EngineState() : image([this] { MarkImage(); }), progress([this] { FlushImage(); })
+EngineState::EngineState() : progress([this] { FlushImage(); })
 {
 }
 
@@ -33,19 +33,13 @@ void EngineState::SetError(const HRES& failure)
     SetError(failure.GetCode(), FormatErrorText(failure, ErrorTextDescriptionOnly));
 }
 
-// The mark must be on the disk before the change, so that it survives a crash.
-void EngineState::MarkImage()
+void EngineState::ClaimImage()
 {
-    Package package = progress.GetPackage();
-    if (package.IsImageChanged())
+    const Package package = progress.GetPackage();
+    if (!image.HasChanged() || package.GetImageRecord().changed)
         return;
-    package.SetImageChanged(true);
-    try {
-        progress.Save();
-    } catch (...) {
-        package.SetImageChanged(false); // the image stays as it is
-        throw;
-    }
+    ImageClaim(package, image.GetPath()).Take();
+    progress.TrySave();
 }
 
 void EngineState::FlushImage()

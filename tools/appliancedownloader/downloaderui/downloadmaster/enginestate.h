@@ -3,6 +3,7 @@
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadprogress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/errorrecord.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/imageclaim.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/imagedigest.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/imagefile.h"
 
@@ -30,6 +31,9 @@ struct EngineState {
     void SetError(HRESULT code, const std::wstring& text);
     void SetError(const HRES& failure);
 
+    // Records that the download has changed the image, if it has. Call it after every change.
+    void ClaimImage();
+
     std::atomic<bool> stop = false;           // never cleared
     std::atomic<bool> listIsDoubtful = false; // an error suggests that the site has another version of the package
     ErrorRecord error;
@@ -39,6 +43,5 @@ struct EngineState {
     DownloadProgress progress;
 
 private:
-    void MarkImage();
     void FlushImage();
 };

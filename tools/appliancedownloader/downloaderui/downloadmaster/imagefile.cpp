@@ -29,25 +29,33 @@ std::shared_ptr<FileHandle> OpenForWriting(const std::wstring& path, DWORD dispo
                                                     disposition, FILE_ATTRIBUTE_NORMAL | FILE_FLAG_OPEN_REPARSE_POINT));
 }
 
+HRES SetSize(HANDLE file, uint64_t size)
+{
+    HRES result = SetFilePointerEx(file, int64_t(size), nullptr, FILE_BEGIN);
+    if (result.Succeeded())
+        result = SetEndOfFile(file);
+    return result;
+}
+
 } // namespace
 
 void ImageFile::Open(const std::wstring& path, uint64_t size)
 {
     RefuseLink(path);
     std::shared_ptr<FileHandle> file = OpenForWriting(path, OPEN_EXISTING);
-    if (!file->IsValid() && GetLastError() == ERROR_FILE_NOT_FOUND) {
-        m_beforeChange();
-        file = OpenForWriting(path, OPEN_ALWAYS);
-    }
+    const bool isNew = !file->IsValid() && GetLastError() == ERROR_FILE_NOT_FOUND;
+    if (isNew)
+        file = OpenForWriting(path, CREATE_NEW);
     CheckFileCall(file->IsValid(), path);
     uint64_t oldSize = 0;
-    HRX hr = GetFileSizeEx(file->Get(), &oldSize);
-    if (oldSize != size) {
-        m_beforeChange();
-        hr = SetFilePointerEx(file->Get(), int64_t(size), nullptr, FILE_BEGIN);
-        hr = SetEndOfFile(file->Get());
-    }
+    HRES hr = GetFileSizeEx(file->Get(), &oldSize);
+    if (hr.Succeeded() && oldSize != size)
+        hr = SetSize(file->Get(), size);
+    if (hr.Failed() && isNew)
+        DeleteFileW(path.c_str());
+    hr.ThrowIfFailed();
 
+    m_changed = isNew || oldSize != size;
     m_path = path;
     m_size = size;
     m_watch.emplace(file->Get(), path);
@@ -94,8 +102,13 @@ void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
         if (position > m_size || size > m_size - position)
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         position += size;
-        m_beforeChange();
-        hr = m_watch->Write(block.get(), size);
+        DWORD written = 0;
+        const BOOL done = m_watch->Write(block.get(), size, &written);
+        if (written > 0) {
+            m_changed = true;
+            m_isFlushed = false;
+        }
+        hr = done;
     }
 }
 
@@ -113,7 +126,8 @@ bool ImageFile::WasTakenOver()
 
 void ImageFile::Flush()
 {
-    if (const std::shared_ptr<FileHandle> image = GetFile())
+    const std::shared_ptr<FileHandle> image = GetFile();
+    if (image && !m_isFlushed.exchange(true))
         HRX hr = FlushFileBuffers(image->Get());
 }
 

@@ -5,7 +5,6 @@
 #include "platform/filewatch.h"
 
 #include <atomic>
-#include <functional>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -13,13 +12,13 @@
 
 class ImageFile {
 public:
-    // `beforeChange` is called each time before the file is created, resized or written. When it throws, the file stays
-    // as it is.
-    explicit ImageFile(std::function<void()> beforeChange) : m_beforeChange(std::move(beforeChange)) {}
-
     // Opens or creates the file and sets its size. Refuses a link. Does not touch a file that has the size already.
+    // When it throws, everything is as before.
     void Open(const std::wstring& path, uint64_t size);
     void Close();
+    bool IsOpen() const { return m_watch.has_value(); }
+    // True when this object has created, resized or written the file.
+    bool HasChanged() const { return m_changed; }
     const std::wstring& GetPath() const { return m_path; }
 
     // The calls below may come from any thread while the file is open.
@@ -41,11 +40,11 @@ public:
 private:
     std::shared_ptr<FileHandle> GetFile();
 
-    const std::function<void()> m_beforeChange;
-
     // Constant while the image is open.
     std::wstring m_path;
     uint64_t m_size = 0;
+    std::atomic<bool> m_changed = false;
+    std::atomic<bool> m_isFlushed = true;
 
     std::mutex m_writeMutex;
     std::optional<FileWatch> m_watch;

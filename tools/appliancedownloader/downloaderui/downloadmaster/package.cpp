@@ -2,6 +2,7 @@
 
 #include "common/datalayer/nodefiles.h"
 
+#include <algorithm>
 #include <map>
 #include <tuple>
 
@@ -20,6 +21,7 @@ constexpr wchar_t ListURLKey[] = L"ListURL";
 constexpr wchar_t DestFolderKey[] = L"DestFolder";
 constexpr wchar_t ImageChangedKey[] = L"ImageChanged";
 constexpr wchar_t ImageCreationTimeKey[] = L"ImageCreationTime";
+constexpr wchar_t ImageWriteTimeKey[] = L"ImageWriteTime";
 
 using FragmentContent = std::tuple<uint64_t, uint64_t, std::wstring>;
 
@@ -160,6 +162,13 @@ void Package::CheckAttributes() const
         GetContent(fragment);
 }
 
+bool Package::HasArrived() const
+{
+    const std::vector<Fragment> fragments = GetFragments();
+    return std::ranges::any_of(
+        fragments, [](const Fragment& fragment) { return fragment.GetState() >= FragmentState::Downloaded; });
+}
+
 PackageState Package::GetState() const
 {
     return PackageState(m_root.GetLongAttributeOr(StateKey, 0));
@@ -200,30 +209,23 @@ void Package::SetDestFolder(const std::wstring& folder)
     m_root.SetStringAttribute(DestFolderKey, folder);
 }
 
-bool Package::IsImageChanged() const
+ImageRecord Package::GetImageRecord() const
 {
-    return m_root.GetBoolAttributeOr(ImageChangedKey, true);
+    return {.changed = m_root.GetBoolAttributeOr(ImageChangedKey, ImageRecord().changed),
+            .creationTime = m_root.GetOptionalULongLongAttribute(ImageCreationTimeKey).value_or(0),
+            .writeTime = m_root.GetOptionalULongLongAttribute(ImageWriteTimeKey).value_or(0)};
 }
 
-void Package::SetImageChanged(bool changed)
+void Package::SetImageRecord(const ImageRecord& record)
 {
-    m_root.SetBoolAttribute(ImageChangedKey, changed);
-}
-
-uint64_t Package::GetImageCreationTime() const
-{
-    return m_root.GetOptionalULongLongAttribute(ImageCreationTimeKey).value_or(0);
-}
-
-void Package::SetImageCreationTime(uint64_t time)
-{
-    m_root.SetULongLongAttribute(ImageCreationTimeKey, time);
+    m_root.SetBoolAttribute(ImageChangedKey, record.changed);
+    m_root.SetULongLongAttribute(ImageCreationTimeKey, record.creationTime);
+    m_root.SetULongLongAttribute(ImageWriteTimeKey, record.writeTime);
 }
 
 void Package::InheritProgress(const Package& older)
 {
-    SetImageChanged(older.IsImageChanged());
-    SetImageCreationTime(older.GetImageCreationTime());
+    SetImageRecord(older.GetImageRecord());
     std::map<FragmentContent, Fragment> known;
     for (const Fragment& fragment : older.GetFragments())
         known.emplace(GetContent(fragment), fragment);

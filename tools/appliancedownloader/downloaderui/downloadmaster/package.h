@@ -27,6 +27,13 @@ enum class PackageState : int32_t {
     Verified = 4,
 };
 
+// What the progress file tells of the image. Only ImageClaim interprets it.
+struct ImageRecord {
+    bool changed = true;       // by the download; so in a progress file that does not tell, as older versions wrote it
+    uint64_t creationTime = 0; // of the file that this is about; 0 when it is not known
+    uint64_t writeTime = 0;    // when the download last wrote it; 0 while it may still write
+};
+
 class Fragment {
 public:
     Fragment() = default;
@@ -71,6 +78,7 @@ public:
     uint64_t GetImageSize() const;
     std::vector<Fragment> GetFragments() const; // none for an empty package
     void CheckAttributes() const;               // throws HRX unless every size, position and hash can be read
+    bool HasArrived() const;                    // true when at least one fragment is on the disk
 
     PackageState GetState() const;
     void SetState(PackageState state);
@@ -80,13 +88,8 @@ public:
     void SetListURL(const std::wstring& url);
     std::wstring GetDestFolder() const;
     void SetDestFolder(const std::wstring& folder);
-    // Whether this download has created or changed the image. Only then may it be deleted with the download. True for
-    // the progress file of an older version, which does not tell.
-    bool IsImageChanged() const;
-    void SetImageChanged(bool changed);
-    // Distinguishes the file that the above is about from one that has taken its place. 0 when it is not known.
-    uint64_t GetImageCreationTime() const;
-    void SetImageCreationTime(uint64_t time);
+    ImageRecord GetImageRecord() const;
+    void SetImageRecord(const ImageRecord& record);
 
     // Takes over what is known of the image from an older list of the same image, and the progress of the fragments
     // that have the same digest, position and size there.

@@ -19,6 +19,7 @@ bool Attempt(const wchar_t* operation, Work&& work)
         return true;
     } catch (const HRX& error) {
         LogFailed(operation, error);
+        SetLastError(DWORD(HRESULT_CODE(error.GetCode())));
         return false;
     }
 }

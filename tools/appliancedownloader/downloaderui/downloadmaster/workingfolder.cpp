@@ -29,18 +29,30 @@ void CheckIsFolder(const std::wstring& path)
     CheckFileCall(FALSE, path);
 }
 
-// Subfolders are searched too, because the list archive may have entries in them.
-void RemoveLinks(const std::wstring& folder)
+template <class Visit>
+void ForEachEntry(const std::wstring& folder, Visit&& visit)
 {
     FindFileIterator entries(folder + L'*');
-    for (WIN32_FIND_DATAW entry; entries.Next(entry);) {
-        if (entry.cFileName == L"." || entry.cFileName == L"..")
-            continue;
-        const std::wstring path = folder + entry.cFileName;
-        if (entry.dwFileAttributes & FILE_ATTRIBUTE_REPARSE_POINT)
+    for (WIN32_FIND_DATAW entry; entries.Next(entry);)
+        if (entry.cFileName != L"." && entry.cFileName != L"..")
+            visit(folder + entry.cFileName, entry.dwFileAttributes);
+}
+
+void RemoveLink(const std::wstring& path, DWORD attributes)
+{
+    if (attributes & FILE_ATTRIBUTE_REPARSE_POINT)
+        CheckFileCall(DeleteFileW(path.c_str()), path);
+}
+
+void RemoveEntry(const std::wstring& path, DWORD attributes)
+{
+    try {
+        if ((attributes & FILE_ATTRIBUTE_DIRECTORY) && !(attributes & FILE_ATTRIBUTE_REPARSE_POINT))
+            DeleteFolderRecursive(path);
+        else
             CheckFileCall(DeleteFileW(path.c_str()), path);
-        else if (entry.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY)
-            RemoveLinks(path + L'\\');
+    } catch (const HRX& failure) {
+        LogFailed(L"WorkingFolder::Remove", failure);
     }
 }
 
@@ -72,7 +84,7 @@ WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wst
     const DWORD owner = GetOwner(folder.GetOpenPath());
     if (owner != GetCurrentUserId() && owner != GetOwner(folder.m_destFolder))
         Refuse(path, L"It belongs to another user.");
-    RemoveLinks(folder.GetOpenPath());
+    ForEachEntry(folder.GetOpenPath(), RemoveLink);
     return folder;
 }
 
@@ -91,10 +103,19 @@ void WorkingFolder::Remove()
 {
     if (!*this)
         return;
-    DeleteFolderContents(GetOpenPath());
-    const std::wstring path = ResolveOpenFolder(GetOpenPath());
-    CheckFileCall(RemoveDirectoryW(path.c_str()) || !PathExists(path), path);
-    m_folder.reset(); // an open folder keeps the user from ejecting the disk
+    try {
+        ForEachEntry(GetOpenPath(), RemoveEntry);
+        const std::wstring path = ResolveOpenFolder(GetOpenPath());
+        CheckFileCall(RemoveDirectoryW(path.c_str()) || !PathExists(path), path);
+    } catch (const HRX& failure) {
+        LogFailed(L"WorkingFolder::Remove", failure);
+    }
+    Close();
+}
+
+void WorkingFolder::Close()
+{
+    m_folder.reset();
 }
 
 void RefuseLink(const std::wstring& path)

@@ -15,8 +15,8 @@ public:
     WorkingFolder() = default;
     explicit operator bool() const { return bool(m_folder); }
 
-    // Creates the folder when it is missing, and removes all links from it. Throws HRX when the
-    // destination does not exist or the folder is not safe to use.
+    // Creates the folder when it is missing, and removes all links from it. Throws HRX when the destination does not
+    // exist or the folder is not safe to use.
     static WorkingFolder Open(const std::wstring& destFolder, const std::wstring& name);
     // The destination in which a stored working folder lies. Empty unless the path is absolute and ends in `name`.
     static std::wstring GetDestFolderOf(const std::wstring& path, const std::wstring& name);
@@ -26,7 +26,9 @@ public:
     const std::wstring& GetPath() const { return m_path; } // under which a later run finds the folder
     std::wstring GetOpenPath() const;                      // for its files; valid until the object is destroyed
 
-    void Remove(); // with all that is in it; the object is empty then
+    // Removes the folder with all that is in it. What cannot be removed is logged. The object is empty then.
+    void Remove();
+    void Close(); // the object is empty then
 
 private:
     std::wstring m_destFolder;

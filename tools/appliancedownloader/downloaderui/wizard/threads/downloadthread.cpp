@@ -123,7 +123,7 @@ HRES DownloadThread::RemoveDownload(const wchar_t* operation)
     ChangeStatus([](DownloadStatus& status) { status = {}; });
     try {
         if (m_job)
-            m_job->Discard();
+            DiscardDownload(m_job->GetParams());
         return S_OK;
     } catch (...) {
         const HRES failure = ReportCurrentException();

@@ -1,0 +1,173 @@
+#include "tests/downloadmaster/failingcalls.h"
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdarg>
+#include <cstdio>
+#include <string>
+
+namespace {
+
+std::string watchedFolder; // constant while isArmed is set
+std::atomic<bool> isArmed = false;
+std::atomic<size_t> callCount = 0;
+std::atomic<bool> hasLostData = false;
+size_t firstToFail = 0;
+bool failsFromThenOn = false;
+
+std::string ResolveLink(const std::string& link)
+{
+    char target[4096];
+    const ssize_t length = readlink(link.c_str(), target, sizeof(target));
+    return length > 0 ? std::string(target, size_t(length)) : std::string();
+}
+
+// The program reaches the files of an open folder through "/proc/self/fd/N/".
+std::string Resolve(const std::string& path)
+{
+    const size_t name = path.rfind('/');
+    if (!path.starts_with("/proc/") || name == path.npos)
+        return path;
+    return ResolveLink(path.substr(0, name)) + path.substr(name);
+}
+
+bool ShallFail(const std::string& path)
+{
+    if (!isArmed || !Resolve(path).starts_with(watchedFolder))
+        return false;
+    const size_t call = callCount++;
+    return failsFromThenOn ? call >= firstToFail : call == firstToFail;
+}
+
+bool ShallFail(int file)
+{
+    return isArmed && ShallFail(ResolveLink("/proc/self/fd/" + std::to_string(file)));
+}
+
+int Fail(int error)
+{
+    errno = error;
+    return -1;
+}
+
+template <class Function>
+Function* Find(Function*, const char* name)
+{
+    return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
+}
+
+} // namespace
+
+// `call` is the C library's function of the same name.
+#define FORWARD(name, ...)                                                                                             \
+    static const auto call = Find(&name, #name);                                                                       \
+    return call(__VA_ARGS__)
+
+extern "C" {
+
+int open(const char* path, int flags, ...)
+{
+    if (ShallFail(path))
+        return Fail(EACCES);
+    va_list arguments;
+    va_start(arguments, flags);
+    const mode_t mode = (flags & O_CREAT) ? va_arg(arguments, mode_t) : 0;
+    va_end(arguments);
+    FORWARD(open, path, flags, mode);
+}
+
+ssize_t write(int file, const void* data, size_t size)
+{
+    if (ShallFail(file))
+        return Fail(ENOSPC);
+    FORWARD(write, file, data, size);
+}
+
+int ftruncate(int file, off_t size) noexcept
+{
+    if (ShallFail(file))
+        return Fail(EFBIG);
+    FORWARD(ftruncate, file, size);
+}
+
+int fallocate(int file, int mode, off_t position, off_t size)
+{
+    if (ShallFail(file))
+        return Fail(ENOSPC);
+    FORWARD(fallocate, file, mode, position, size);
+}
+
+int fsync(int file)
+{
+    if (ShallFail(file)) {
+        hasLostData = true;
+        return Fail(EIO);
+    }
+    FORWARD(fsync, file);
+}
+
+int mkdir(const char* path, mode_t mode) noexcept
+{
+    if (ShallFail(path))
+        return Fail(ENOSPC);
+    FORWARD(mkdir, path, mode);
+}
+
+int unlink(const char* path) noexcept
+{
+    if (ShallFail(path))
+        return Fail(EACCES);
+    FORWARD(unlink, path);
+}
+
+int rmdir(const char* path) noexcept
+{
+    if (ShallFail(path))
+        return Fail(EACCES);
+    FORWARD(rmdir, path);
+}
+
+int rename(const char* from, const char* to) noexcept
+{
+    if (ShallFail(from))
+        return Fail(EACCES);
+    FORWARD(rename, from, to);
+}
+
+int renameat2(int fromFolder, const char* from, int toFolder, const char* to, unsigned flags) noexcept
+{
+    if (ShallFail(from))
+        return Fail(EACCES);
+    FORWARD(renameat2, fromFolder, from, toFolder, to, flags);
+}
+
+} // extern "C"
+
+FailingCalls::FailingCalls(const std::filesystem::path& folder, size_t first, Extent extent)
+{
+    watchedFolder = std::filesystem::canonical(folder);
+    firstToFail = first;
+    failsFromThenOn = extent == FromThenOn;
+    callCount = 0;
+    hasLostData = false;
+    isArmed = true;
+}
+
+FailingCalls::~FailingCalls()
+{
+    isArmed = false;
+}
+
+bool FailingCalls::HasLostData() const
+{
+    return hasLostData;
+}
+
+size_t FailingCalls::GetCount() const
+{
+    return callCount;
+}

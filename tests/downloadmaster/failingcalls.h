@@ -1,0 +1,25 @@
+#pragma once
+// Lets chosen file calls of this program fail, as on a full, broken or protected disk.
+//
+//     FailingCalls faults("/home/me/target", 7, FailingCalls::Once);
+//     ... // the eighth call that opens, writes, renames or removes something in the folder fails
+//     if (faults.GetCount() <= 7) ... // there were no more calls
+//
+// The program's own definitions of these system functions take the place of the C library's, for all its threads.
+
+#include <cstddef>
+#include <filesystem>
+
+class FailingCalls {
+public:
+    enum Extent { Once, FromThenOn };
+
+    // One object at a time.
+    FailingCalls(const std::filesystem::path& folder, size_t firstToFail, Extent extent);
+    ~FailingCalls();
+    FailingCalls(const FailingCalls&) = delete;
+    FailingCalls& operator=(const FailingCalls&) = delete;
+
+    size_t GetCount() const;  // of all such calls so far
+    bool HasLostData() const; // a file could not be flushed to the disk
+};

@@ -1,0 +1,96 @@
+// What becomes of the files in the destination when any file call of a download fails.
+
+#include "tests/downloadmaster/enginefixture.h"
+#include "tests/downloadmaster/failingcalls.h"
+
+namespace {
+
+// Only completion and the user's own answer end a download, and its end removes only what the download has made.
+class FileFaults : public EngineTest {
+protected:
+    enum class Answer { Discard, Retry, PutImageByHand, Count };
+
+    FileFaults()
+    {
+        m_package.imageSize = ImageSize;
+        m_package.fragmentSize = FragmentSize;
+        MakeSamplePackage(m_root / "site", m_package);
+        EXPECT_EQ(Download(), DownloadOutcome::Completed);
+        m_finished = ReadTarget("sample.img");
+    }
+
+    // Returns false when the download makes fewer than `call` calls.
+    bool FailAt(size_t call, FailingCalls::Extent extent)
+    {
+        const FailingCalls faults(m_target, call, extent);
+        DownloadJob job(m_params);
+        try {
+            m_hasCompleted = RunJob(job) == DownloadOutcome::Completed;
+        } catch (const HRX&) {
+            m_hasCompleted = false;
+        }
+        m_hasArrived = job.GetParams().HasArrived;
+        m_canRecord = extent == FailingCalls::Once && !faults.HasLostData();
+        return faults.GetCount() > call;
+    }
+
+    void Check(Answer answer, const std::string& oldImage) // which is empty when there was none
+    {
+        const std::string image = ReadTarget("sample.img");
+        EXPECT_TRUE(!m_hasCompleted || image == m_finished);
+        EXPECT_TRUE(!m_hasArrived || FindPausedDownload()) << "the next start must find what has arrived";
+        if (answer == Answer::Retry) {
+            EXPECT_EQ(Download(), DownloadOutcome::Completed);
+            EXPECT_TRUE(ReadTarget("sample.img") == m_finished);
+            EXPECT_EQ(FilesInTarget(), Names{"sample.img"});
+            return;
+        }
+        const std::string byHand(m_finished.size(), 'h');
+        if (answer == Answer::PutImageByHand) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20)); // some file systems keep times so coarsely
+            WriteFileText(m_image, byHand);
+        }
+        DiscardDownload(m_params);
+        EXPECT_FALSE(FindPausedDownload());
+        const bool isUsers = !oldImage.empty() && image == oldImage;
+        if (answer == Answer::PutImageByHand) {
+            EXPECT_TRUE(ReadTarget("sample.img") == byHand || !m_canRecord);
+        } else if (isUsers) {
+            EXPECT_TRUE(ReadTarget("sample.img") == image);
+        } else if (m_canRecord) {
+            EXPECT_EQ(FilesInTarget(), m_hasCompleted ? Names{"sample.img"} : Names{});
+        }
+    }
+
+    static constexpr uint64_t FragmentSize = 20'000;
+    static constexpr uint64_t ImageSize = 2 * FragmentSize;
+    std::string m_finished;
+    bool m_hasCompleted = false;
+    bool m_hasArrived = false;
+    bool m_canRecord = false; // the disk has taken the record of what was changed last
+};
+
+TEST_F(FileFaults, CostTheUserNeitherAFileNorWhatHasArrived)
+{
+    const std::string oldImages[] = {"", std::string(ImageSize, 'x'), std::string(ImageSize / 2, 'x')};
+    for (const std::string& oldImage : oldImages) {
+        for (const auto extent : {FailingCalls::Once, FailingCalls::FromThenOn}) {
+            size_t call = 0;
+            for (bool hasFailed = true; hasFailed && !HasFailure(); ++call) {
+                // Every call meets every answer, at one or another of the images.
+                const auto answer = Answer((call + oldImage.size() * 2 / ImageSize) % size_t(Answer::Count));
+                SCOPED_TRACE(testing::Message() << "call " << call << ", extent " << extent << ", old image of "
+                                                << oldImage.size() << ", answer " << int(answer));
+                fs::remove_all(m_target);
+                fs::create_directory(m_target);
+                if (!oldImage.empty())
+                    WriteFileText(m_image, oldImage);
+                hasFailed = FailAt(call, extent);
+                Check(answer, oldImage);
+            }
+            EXPECT_GT(call, 20u);
+        }
+    }
+}
+
+} // namespace
