@@ -65,7 +65,7 @@ public:
         MakeSamplePackage(m_root / "site", m_package);
         MakePackageList(m_root / "site", {m_package});
         m_screen.SetVariable("GS_WebConfig_BaseURL", m_site.GetAddress().c_str());
-        for (const char* variable : {"HOME", "TMPDIR", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"})
+        for (const char* variable : {"HOME", "TMPDIR", "XDG_CONFIG_HOME", "VELNORA_LOCK_FOLDER"})
             m_screen.SetVariable(variable, m_folder.path());
     }
 

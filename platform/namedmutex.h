@@ -11,6 +11,7 @@
 // to 0. OpenMutexW fails if no process holds it.
 HANDLE CreateMutexW(const wchar_t* name);
 HANDLE OpenMutexW(const wchar_t* name);
-// Returns the folder for the user's locks and sockets, as a local path: the session's runtime folder, or else the
-// private temporary folder.
+// Returns the private folder for the user's locks and sockets, as a local path; empty on failure. It depends on the
+// user alone, not on the session or its variables: a download that cron has started must exclude one that the user
+// starts.
 std::string GetRuntimeFolder();

@@ -2,12 +2,9 @@
 // when the process exits or crashes.
 
 #include "platform/namedmutex.h"
-#include "platform/environment.h"
-#include "platform/files.h"
 #include "platform/text.h"
 
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -76,19 +73,6 @@ std::unique_ptr<NamedMutex> OpenLockFile(const wchar_t* name)
 }
 
 } // namespace
-
-std::string GetRuntimeFolder()
-{
-    // A process started without a session, for example by cron, must see the mutexes of processes that have one.
-    const std::string ofSession = BytesFromWide(GetEnvironmentValue(L"XDG_RUNTIME_DIR").value_or(L""));
-    for (const std::string& folder : {ofSession, "/run/user/" + std::to_string(geteuid())}) {
-        struct stat status;
-        if (folder.starts_with('/') && stat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&
-            status.st_uid == geteuid())
-            return folder;
-    }
-    return LocalPath(GetTempFolder());
-}
 
 HANDLE CreateMutexW(const wchar_t* name)
 {

@@ -1,8 +1,9 @@
-// The folder for temporary files. /tmp is writable by all users, and lists and logs have fixed names that another user
-// could create first. So in a shared folder the program uses a private subfolder.
+// The folders for temporary files and for locks. /tmp is writable by all users, and lists, logs and locks have fixed
+// names that another user could create first. So in a shared folder the program uses a private subfolder.
 
 #include "platform/environment.h"
 #include "platform/files.h"
+#include "platform/namedmutex.h"
 
 #include <cerrno>
 #include <sys/stat.h>
@@ -51,4 +52,11 @@ std::wstring GetTempFolder()
             return PathFromLocal(folder.ends_with('/') ? folder : folder + "/");
     }
     return {};
+}
+
+std::string GetRuntimeFolder()
+{
+    // Only tests set this variable: they run side by side, each like a user of its own.
+    const std::string ofTest = LocalPath(GetEnvironmentValue(L"VELNORA_LOCK_FOLDER").value_or(L""));
+    return PrivateFolderIn(ofTest.empty() ? "/tmp" : ofTest);
 }

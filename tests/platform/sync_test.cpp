@@ -1,4 +1,6 @@
 #include "platform/clock.h"
+#include "platform/environment.h"
+#include "platform/files.h"
 #include "platform/namedmutex.h"
 #include "platform/process.h"
 
@@ -11,6 +13,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <filesystem>
 
 namespace {
 
@@ -58,6 +61,23 @@ TEST(NamedMutex, GoesWithAKilledOwner)
     EXPECT_EQ(OpenMutexW(L"killed"), nullptr);
     close(ready[0]);
     close(ready[1]);
+}
+
+// A download that cron has started must exclude one that the user starts on the desktop.
+TEST(NamedMutex, IsSharedByAllSessionsOfTheUser)
+{
+    const HANDLE mutex = CreateMutexW(L"shared");
+    std::string other = (std::filesystem::temp_directory_path() / "session-XXXXXX").string();
+    ASSERT_NE(mkdtemp(other.data()), nullptr);
+    for (const wchar_t* const variable : {L"TMPDIR", L"XDG_RUNTIME_DIR", L"HOME", L"XDG_CONFIG_HOME"}) {
+        const std::optional<std::wstring> original = GetEnvironmentValue(variable);
+        SetEnvironmentVariableW(variable, PathFromLocal(other).c_str());
+        const HANDLE seen = OpenMutexW(L"shared");
+        EXPECT_NE(seen, nullptr) << variable;
+        CloseHandle(seen);
+        SetEnvironmentVariableW(variable, original ? original->c_str() : nullptr);
+    }
+    CloseHandle(mutex);
 }
 
 TEST(NamedMutex, IsNotInheritedByStartedPrograms)

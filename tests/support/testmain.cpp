@@ -19,6 +19,7 @@ public:
         std::filesystem::permissions(m_folder / "run", std::filesystem::perms::owner_all);
         Set("XDG_CONFIG_HOME", "config");
         Set("XDG_RUNTIME_DIR", "run");
+        Set("VELNORA_LOCK_FOLDER", "run");
         Set("TMPDIR", "tmp");
         Set("HOME", "home");
     }
