@@ -181,6 +181,7 @@ int main(int argc, char** argv)
     sigemptyset(&endSignals);
     sigaddset(&endSignals, SIGINT);
     sigaddset(&endSignals, SIGTERM);
+    sigaddset(&endSignals, SIGHUP); // the user closes the terminal
     sigprocmask(SIG_BLOCK, &endSignals, nullptr);
     try {
         Serve(ReadSettings({argc, argv}), endSignals);
