@@ -1,5 +1,6 @@
 #include "tests/gallery/gallery.h"
 
+#include "common/errorhandling/errorhandling.h"
 #include "common/zri/signals/zri_messages.h"
 #include "platform/text.h"
 
@@ -85,8 +86,10 @@ void GalleryWindow::ShowPage(const std::wstring& title)
 {
     const GalleryPage& page = *Pages().at(title);
     m_file.emplace(ExpandShortLayout(Document(title, page)));
+    if (!create_window())
+        ThrowLastError(); // there may be no display
     if (!load_layout(m_file->Path()))
-        throw std::runtime_error("the window could not be created");
+        throw std::runtime_error("the page could not be initialised");
     if (page.prepare)
         page.prepare(*this);
     update_layout(true);

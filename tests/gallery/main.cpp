@@ -45,7 +45,7 @@ int main(int argc, char** argv)
         }
         return 0;
     } catch (...) {
-        std::cerr << Utf8FromWide(FormatErrorText(ReportCurrentException())) << "\n";
+        std::cerr << Utf8FromWide(CurrentExceptionText().Format(ErrorTextDescriptionOnly)) << "\n";
         return 1;
     }
 }
