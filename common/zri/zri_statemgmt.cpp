@@ -44,21 +44,37 @@ void swap_if_both(ItemPtr& a, ItemPtr& b)
         a.swap(b);
 }
 
-void exchange_look(const ItemPtr& item, const ItemPtr& look)
+// Exchanges the values that the look sets; all others stay the item's own, whether it wears the look or not. The look's
+// `props` are never exchanged, so they tell which values those are.
+void exchange_values(ZRItem& item, ZRItem& look)
 {
-    if (!look)
-        return;
-    const uint16_t mask = look->copy_options;
-    const RECT none{};
-    const bool hasNoGeometry = EqualRect(&look->loaded_props.rect, &none) && !(mask & CopyOption::empty);
-    swap_props(look->loaded_props, item->loaded_props, mask);
-    // Otherwise the look would keep the item's rectangle, and the next exchange would undo every layout in between.
-    if (hasNoGeometry)
-        look->loaded_props.rect = none;
-    copy_loaded_props(look, mask);
-    copy_loaded_props(item, mask);
-    swap_if_both(look->hover_item, item->hover_item);
-    swap_if_both(look->disabled_item, item->disabled_item);
+    using Props = ZRItemProps;
+    const Props unset;
+    const uint16_t mask = look.copy_options;
+    const auto exchange = [&](uint16_t groups, auto value, auto... valuesWithIt) {
+        const bool isSet = look.props.*value != unset.*value || (mask & CopyOption::empty);
+        const auto exchange_one = [&](auto each) {
+            std::swap(item.loaded_props.*each, look.loaded_props.*each);
+            item.props.*each = item.loaded_props.*each;
+        };
+        if ((mask & groups) && isSet)
+            (exchange_one(value), (exchange_one(valuesWithIt), ...));
+    };
+    exchange(CopyOption::item_class, &Props::item_class);
+    exchange(CopyOption::image, &Props::image, &Props::clip, &Props::scale);
+    exchange(CopyOption::image | CopyOption::text, &Props::text);
+    exchange(CopyOption::color | CopyOption::text, &Props::color);
+    exchange(CopyOption::text, &Props::font);
+    exchange(CopyOption::text, &Props::text_options);
+    exchange(CopyOption::frame, &Props::frame_width);
+    exchange(CopyOption::frame, &Props::ellipse);
+    exchange(CopyOption::flags, &Props::flags);
+
+    uint16_t others = mask & (CopyOption::angle | CopyOption::transparency);
+    if (!EqualRect(&look.props.rect, &unset.rect) || (mask & CopyOption::empty))
+        others |= mask & (CopyOption::pos | CopyOption::size | CopyOption::empty);
+    swap_props(look.loaded_props, item.loaded_props, others);
+    item.loaded_props.assign(item.props, others);
 }
 
 void walk_disabled(const ItemPtr& item, const ItemPtr& stateItem, bool on, bool isStart)
@@ -246,8 +262,21 @@ void apply_state_item(const ItemPtr& item, const ItemPtr& stateItem)
 
 void apply_pressed_state_item(const ItemPtr& item)
 {
-    if (item && item->pressed_item)
-        walk_looks(item, item->pressed_item, nullptr, exchange_look);
+    if (item)
+        exchange_look(item, item->pressed_item);
+}
+
+void exchange_look(const ItemPtr& item, const ItemPtr& stateItem)
+{
+    if (!item || !stateItem)
+        return;
+    walk_looks(item, stateItem, nullptr, [](const ItemPtr& walked, const ItemPtr& look) {
+        if (!look)
+            return;
+        exchange_values(*walked, *look);
+        swap_if_both(look->hover_item, walked->hover_item);
+        swap_if_both(look->disabled_item, walked->disabled_item);
+    });
 }
 
 void apply_hover_state_item(const ItemPtr& item, bool on)

@@ -2,8 +2,9 @@
 // The states of an item and the looks that go with them.
 //
 // An item has up to three state items. The hover and the disabled look are laid over `props` and taken off again by
-// returning to `loaded_props`. The pressed look changes places with `loaded_props`, so that the other two also work on
-// a pressed item. A child takes its look from the item of its own name below its parent's state item.
+// returning to `loaded_props`. The pressed look changes places with `loaded_props`, value by value as far as it sets
+// them, so that the other two also work on a pressed item. A child takes its look from the item of its own name below
+// its parent's state item.
 
 #include "common/zri/zri_forward.h"
 
@@ -27,7 +28,8 @@ void restore_item_look(const ItemPtr& item);                          // back to
 void apply_state_item(const ItemPtr& item, const ItemPtr& stateItem); // without one: the item's own loaded look
 
 // These change the looks of the whole subtree, and no state bit.
-void apply_pressed_state_item(const ItemPtr& item); // a second call undoes the first
+void apply_pressed_state_item(const ItemPtr& item);                // exchange_look with the item's own pressed look
+void exchange_look(const ItemPtr& item, const ItemPtr& stateItem); // a second call undoes the first
 void apply_hover_state_item(const ItemPtr& item, bool on);
 void apply_disabled_state_item(const ItemPtr& item, bool on);
 void apply_disabled_state_to_list(const ZRItemList* list, bool on);

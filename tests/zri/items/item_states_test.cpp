@@ -89,6 +89,31 @@ TEST_F(Items, ReleasingKeepsThePlaceThatTheItemGotWhilePressed)
     EXPECT_EQ(Place(L"a/mark").left, 200);
 }
 
+TEST_F(Items, APressedLookChangesOnlyWhatItSets)
+{
+    const char layout[] = R"(<layout layout.type="row">
+        <plain size="60,40"><text class="text" value="first"/><onclick><text color="#00FF00"/></onclick></plain>
+        <named size="60,40"><text class="text" value="start" color="#FF0000"/><onclick><text value="stop"/></onclick></named>
+    </layout>)";
+    Load(layout);
+    const ItemPtr plain = Item(L"plain/text");
+    const ItemPtr named = Item(L"named/text");
+    for (const wchar_t* const text : {L"second", L"third"}) {
+        SetState(L"plain", ZRItemState::pressed, true);
+        SetState(L"named", ZRItemState::pressed, true);
+        EXPECT_EQ(plain->props.color, green);
+        EXPECT_EQ(named->props.text, L"stop");
+        set_zri_item_text(plain, text, nullptr);
+        named->set_color(blue);
+        SetState(L"plain", ZRItemState::pressed, false);
+        SetState(L"named", ZRItemState::pressed, false);
+        EXPECT_EQ(plain->props.text, text);
+        EXPECT_EQ(plain->props.color, color_not_set);
+        EXPECT_EQ(named->props.text, L"start");
+        EXPECT_EQ(named->props.color, blue);
+    }
+}
+
 TEST_F(Items, AChildThatIsDisabledItselfStaysSoWhenItsParentIsEnabled)
 {
     LoadChoices(R"(<panel layout.type="row" size="200,40">

@@ -1,6 +1,6 @@
 // Random use of both list views beside a plain model. After each step the rows on the screen and the data must agree
 // with the model, so a deletion that hits another node than the one shown is found at once, and so is a text that was
-// typed into a row and then lost, or given to another row.
+// typed into a row and then lost, or given to another row, and a selection that does not follow its entry.
 
 #include "platform/text.h"
 #include "tests/zri/listview/listfixture.h"
@@ -108,6 +108,22 @@ protected:
         View().SetNodeValue(m_data);
     }
 
+    // The same data comes as new nodes, with one more entry above.
+    void Reload()
+    {
+        HVNodePtr reloaded = make_node(L"data");
+        Entry first = MakeEntries(reloaded, 1, 0).front();
+        first.serial = --m_firstSerial;
+        reloaded.GetChildren().front().SetName(NodeNameKind::OwnName, L"first" + std::to_wstring(-m_firstSerial));
+        for (const HVNodePtr& node : m_data.GetChildren())
+            reloaded.AddChild(node.Clone());
+        m_data = reloaded;
+        m_model.push_back(first);
+        NoteChangedData();
+        View().SetNodeValue(m_data);
+        m_followsSelection = true;
+    }
+
     void Shrink()
     {
         SortEntries(m_model, [](const Entry& first, const Entry& second) { return first.serial < second.serial; });
@@ -115,6 +131,7 @@ protected:
             m_data.RemoveChild(m_data.GetChildren().back());
         NoteChangedData();
         View().UpdateListView();
+        m_followsSelection = true;
     }
 
     void SortByCaption()
@@ -124,6 +141,7 @@ protected:
         m_column = column;
         SortModel();
         Click(InHeader(column));
+        m_followsSelection = true;
     }
 
     Indices RowsInView() const
@@ -170,6 +188,7 @@ protected:
 
     void Step()
     {
+        m_followsSelection = false;
         static constexpr const char* keys[] = {"Up", "Down", "PgUp", "PgDown", "Home", "End", "Return", "Ctrl+A"};
         const int choice = Below(24);
         if (choice < 9)
@@ -181,7 +200,7 @@ protected:
         else if (choice < 17)
             TurnWheel({100, 100}, Below(9) - 4);
         else if (choice == 17)
-            Shrink();
+            Below(2) ? Shrink() : Reload();
         else if (choice > 18)
             TypeIntoRow();
         else
@@ -198,7 +217,11 @@ protected:
             ASSERT_EQ(ShownRow(row)->rect().top, List().RowRect(row).top);
             ASSERT_EQ(ShownRow(row)->find_child(L"entry")->get_window_text(), rows[size_t(row)]->typed) << row;
         }
-        ASSERT_LT(std::max(List().SelectedIndex(), List().ExpandedIndex()), count);
+        const int selected = List().SelectedIndex();
+        ASSERT_LT(std::max(selected, List().ExpandedIndex()), count);
+        const auto before = std::ranges::find(rows, m_selected, &Entry::serial);
+        ASSERT_TRUE(!m_followsSelection || before == rows.end() || selected == before - rows.begin()) << selected;
+        m_selected = selected < 0 ? 0 : rows[size_t(selected)]->serial;
         ASSERT_TRUE(List().SelectedRows().empty() || List().SelectedRows().back() < count);
         ASSERT_LE(List().get_scroll_offset().y, std::max(List().ContentHeight() - 250, 0));
 
@@ -215,6 +238,9 @@ private:
     HVNodePtr m_data;
     Entries m_model; // in the order of the screen
     int m_serial = 0;
+    int m_firstSerial = 0;
+    int m_selected = 0;              // the serial of the current row
+    bool m_followsSelection = false; // the last step has changed no selection
     int m_column = -1;
     bool m_descending = false;
 };

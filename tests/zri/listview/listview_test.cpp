@@ -132,6 +132,23 @@ TEST_F(ListView, ColumnsAreDraggedAndFitted)
     EXPECT_NEAR(caption->get_width(), get_text_extent(caption->props.font, L"Name", nullptr).cx + 2, 2);
 }
 
+TEST_F(ListView, FittingTheLastColumnLeavesNoGap)
+{
+    LoadList("", Rows(3));
+    const auto fitLast = [&](const wchar_t* note) {
+        for (const int row : {0, 1, 2})
+            View().DataProvider().GetDataNodeByRowIndex(row).SetStringAttribute(L"note", note);
+        View().UpdateListView();
+        ChooseFromMenu(2, L"item_size_to_fit");
+        const ItemPtr cell = List().CellItem(0, 2);
+        const ItemPtr text = cell->find_child(L"celltext");
+        EXPECT_NEAR(cell->rect().right, List().ContentWidth(), 1);
+        EXPECT_NEAR(text->get_width(), get_text_extent(text->props.font, note, nullptr).cx + 2, 3);
+    };
+    fitLast(L"A note longer than the column");
+    fitLast(L"Short");
+}
+
 TEST_F(ListView, FittingMeasuresRowsOutOfView)
 {
     LoadList("", Rows(100));
@@ -399,6 +416,60 @@ TEST_F(ListView, WhatTheUserEntersInARowStaysWithItsData)
     View().SetNodeValue(ParseShortNode("<data><other/></data>"));
     EXPECT_EQ(entry(0), L"");
     EXPECT_EQ(List().get_items()->size(), 1U);
+}
+
+TEST_F(ListView, TheSelectionFollowsItsEntry)
+{
+    LoadList("sort.column='0'", Rows(6));
+    Click(OnRow(3));
+    View().GetNodeValue().AddChild(ParseShortNode("<added name='0999'/>"));
+    View().UpdateListView();
+    EXPECT_EQ(List().SelectedIndex(), 4);
+    Click(InHeader(0));
+    EXPECT_EQ(List().SelectedIndex(), 2);
+    Press("Delete");
+    EXPECT_EQ(Text(1) + Text(2), L"10041002");
+    EXPECT_EQ(List().SelectedIndex(), 2) << "the next entry";
+
+    HVNodePtr reloaded = make_node(L"data");
+    reloaded.AddChild(make_node(L"first"));
+    for (const HVNodePtr& node : View().GetNodeValue().GetChildren())
+        reloaded.AddChild(node.Clone());
+    View().SetNodeValue(reloaded);
+    EXPECT_EQ(Text(List().SelectedIndex()), L"1002");
+}
+
+TEST_F(ListView, TextsInTheDetailsStayWithTheirEntry)
+{
+    m_templates.emplace(ExpandShortLayout(R"(<templates>
+        <setTemplate_Header template="file://listview.xml/templates/setTemplate_Header"/>
+        <setTemplate_Row1Line template="file://listview.xml/templates/setTemplate_Row1Line"/>
+        <setTemplate_Row1CellItem template="file://listview.xml/templates/setTemplate_Row1CellItem"/>
+        <setTemplate_Expanded_Row1Line rect="0,0,50,60">
+            <_inside_expanded_rowpanel rect="0,0,50,25"/><note control.type="edit" rect="10,30,100,20" active="1"/>
+        </setTemplate_Expanded_Row1Line></templates>)"));
+    LoadList("xml='file://" + Utf8FromWide(m_templates->Path()) + "'", Rows(100));
+    const auto note = [&](int row) {
+        DoubleClick(OnRow(row));
+        const std::wstring text = ShownRow(row)->find_child(L"note")->get_window_text();
+        DoubleClick(OnRow(row));
+        return text;
+    };
+    DoubleClick(OnRow(2));
+    Click(InRow(2, L"note"));
+    Type(L"typed");
+    DoubleClick(OnRow(2));
+    EXPECT_EQ(note(3) + L'|' + note(2), L"|typed");
+    TurnWheel({100, 100}, 20);
+    EXPECT_LE(List().get_items()->size(), 14U) << "the other rows lose their items";
+    TurnWheel({100, 100}, -20);
+
+    DoubleClick(OnRow(2));
+    View().SortBy(0, true);
+    TurnWheel({100, 100}, 40);
+    EXPECT_EQ(note(97) + L'|' + note(96), L"typed|");
+    View().SetNodeValue(View().GetNodeValue().Clone());
+    EXPECT_EQ(note(97), L"typed");
 }
 
 TEST_F(ListView, ARefreshDuringAClickDoesNotLoseIt)

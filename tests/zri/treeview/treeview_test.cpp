@@ -243,6 +243,23 @@ TEST_F(TreeView, EditsInPlace)
     Tree().BeginCellEdit(0, L"the window closes during this edit");
 }
 
+TEST_F(TreeView, TheLookOfTheCurrentRowMovesWithoutItsText)
+{
+    Open("styles='NOSTATUSBAR'", R"(<templates>
+             <setTemplate_Row rect="0,0,200,30">
+                 <celltext class="text" rect="0,0,100,30"/><onclick><celltext color="#FFFFFF"/></onclick>
+             </setTemplate_Row>
+             <celledit><edit control.type="edit" size="-1,-1"/></celledit></templates>)",
+         "<data_root><Inbox/><Drafts/></data_root>");
+    Click(At(0));
+    Click(At(1));
+    EXPECT_EQ(Tree().GetRowItem(1)->find_child(L"celltext")->props.text, L"Drafts");
+    EXPECT_EQ(Tree().GetRowItem(0)->find_child(L"celltext")->props.color, color_not_set);
+    Press("F2");
+    Press("Return");
+    EXPECT_EQ(Nodes(), "Inbox Drafts");
+}
+
 TEST_F(TreeView, EscapeClosesTheMenuOfTheEditorAndNotTheEdit)
 {
     OpenEditable();

@@ -4,6 +4,8 @@
 #include "common/zri/controls/zrilistview/lvheaderctrl.h"
 #include "common/zri/controls/zrilistview/lvstatusbar.h"
 #include "common/zri/controls/zrilistview/zrilistctrl.h"
+#include "common/zri/graphics/primitives.h"
+#include "common/zri/painting/paint_context.h"
 
 namespace ZRILibrary {
 
@@ -51,7 +53,9 @@ bool CZriListViewCore::OnLayoutLoaded(const ZriLoadContext& context)
 {
     m_sortColumn = -1;
     m_sortDescending = HasStyle(ViewStyle::sort_descending);
-    return m_header->Load(context) && m_list->Load(context) && m_statusBar->Load(context);
+    m_header->set_load_context(context);
+    m_list->set_load_context(context);
+    return m_header->on_init() && m_list->on_init() && m_statusBar->Load(context);
 }
 
 void CZriListViewCore::SetLayout(const ListViewLayout& layout)
@@ -187,8 +191,17 @@ void CZriListViewCore::AutoFitColumn(int32_t column)
 
 void CZriListViewCore::OnColumnResizeTracking(int32_t column, LONG x)
 {
-    m_list->ShowResizeLine(column != -1, x + m_list->get_scroll_offset().x);
-    m_header->ShowResizeLine(column != -1, x);
+    m_resizeLine = column == -1 ? std::nullopt : std::optional(x);
+    RedrawAll();
+}
+
+void CZriListViewCore::PaintResizeLine(PaintContext& context, const ZriControlBase& window) const
+{
+    const POINT corner = window.get_scroll_offset();
+    if (m_resizeLine)
+        fill_rect_solid_alpha(context.get_dc(),
+                              rect_at({*m_resizeLine + corner.x, corner.y}, {2, window.get_client_rect().bottom}),
+                              RGB(185, 215, 252));
 }
 
 // --- Expanding

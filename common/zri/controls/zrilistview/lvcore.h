@@ -12,6 +12,7 @@
 #include "platform/messages.h"
 
 #include <array>
+#include <optional>
 
 namespace ZRILibrary {
 
@@ -67,6 +68,7 @@ public:
     void UpdateAll();
     void EnableAll(bool enable);
     void FocusList();
+    void PaintResizeLine(PaintContext& context, const ZriControlBase& window) const;
     bool PreTranslateMessage(MSG* message);
 
     // --- Requests of the header and the rows. Those that return true have handled the event.
@@ -110,6 +112,7 @@ private:
     int32_t m_sortColumn = -1;
     bool m_sortDescending = false;
     RECT m_area{};
+    std::optional<LONG> m_resizeLine; // shown over the header and the rows while a column is resized
     ListViewLayout m_layout;
     ListViewColumnSet m_columns;
     const std::shared_ptr<ListViewHeaderCtrl> m_header;

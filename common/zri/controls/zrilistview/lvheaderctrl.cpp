@@ -54,13 +54,13 @@ void ListViewHeaderCtrl::AddColumn(int32_t column, const std::wstring& caption, 
     const ItemPtr item = get_items()->insert_clone(m_prototype);
     item->customdata = std::to_wstring(column);
     item->name = L"header" + item->customdata;
-    Columns().ApplyToItem(column, item, ListViewColumnSet::LeftAndRight);
+    m_owner.Columns().ApplyToItem(column, item, ListViewColumnSet::LeftAndRight);
     if (isLast)
         remove_delimiter(*item);
     for_each_child(*item, [&](const ItemPtr& child) { child->customdata = item->customdata; });
     if (const ItemPtr text = item->find_child(Caption))
         set_item_text(text, caption);
-    InitNewItem(item);
+    init_new_item(*this, item);
 }
 
 void ListViewHeaderCtrl::Clear()
@@ -101,7 +101,7 @@ LONG ListViewHeaderCtrl::ContentHeight() const
 void ListViewHeaderCtrl::ApplyColumns()
 {
     for (const ItemPtr& item : *get_items())
-        Columns().ApplySharesToItem(column_of_item(*item), *item);
+        m_owner.Columns().ApplySharesToItem(column_of_item(*item), *item);
     layout_items();
 }
 
@@ -117,7 +117,7 @@ void ListViewHeaderCtrl::PlaceContent(LONG left, LONG width)
 
 RECT ListViewHeaderCtrl::layout_items()
 {
-    const ZRItemLayout designed{.rect = {0, 0, Columns().RowWidth(), ContentHeight()}, .margins = {}};
+    const ZRItemLayout designed{.rect = {0, 0, m_owner.Columns().RowWidth(), ContentHeight()}, .margins = {}};
     return get_items()->arrange(rect_at({m_contentLeft, 0}, {m_contentWidth, ContentHeight()}), designed);
 }
 
@@ -130,11 +130,16 @@ void ListViewHeaderCtrl::paint_under_items(PaintContext& context)
     }
 }
 
+void ListViewHeaderCtrl::paint_over_items(PaintContext& context)
+{
+    m_owner.PaintResizeLine(context, *this);
+}
+
 // --- Clicks
 
 int ListViewHeaderCtrl::fire_onclick(const ItemPtr& item)
 {
-    const int result = ListViewChildWindow::fire_onclick(item);
+    const int result = ZriControlWindow::fire_onclick(item);
     if (item == m_draggedDelimiter)
         EndDrag();
     else if (item->name == CaptionPanel)
@@ -144,7 +149,7 @@ int ListViewHeaderCtrl::fire_onclick(const ItemPtr& item)
 
 int ListViewHeaderCtrl::fire_onrightclick(const ItemPtr& item)
 {
-    const int result = ListViewChildWindow::fire_onrightclick(item);
+    const int result = ZriControlWindow::fire_onrightclick(item);
     if (item->name == CaptionPanel)
         m_owner.OnHeaderContextMenu(column_of_item(*item), item);
     return result;
@@ -152,7 +157,7 @@ int ListViewHeaderCtrl::fire_onrightclick(const ItemPtr& item)
 
 int ListViewHeaderCtrl::fire_ondblclick(const ItemPtr& item)
 {
-    const int result = ListViewChildWindow::fire_ondblclick(item);
+    const int result = ZriControlWindow::fire_ondblclick(item);
     if (item->name == Delimiter)
         m_owner.AutoFitColumn(column_of_item(*item));
     return result;
@@ -167,7 +172,7 @@ void ListViewHeaderCtrl::ShowResizeCursor()
 
 int ListViewHeaderCtrl::fire_onhover(const ItemPtr& item)
 {
-    const int result = ListViewChildWindow::fire_onhover(item);
+    const int result = ZriControlWindow::fire_onhover(item);
     if (item->name != Delimiter)
         return result;
     ShowResizeCursor();
@@ -176,7 +181,7 @@ int ListViewHeaderCtrl::fire_onhover(const ItemPtr& item)
 
 int ListViewHeaderCtrl::fire_onbeforeclick(const ItemPtr& item)
 {
-    const int result = ListViewChildWindow::fire_onbeforeclick(item);
+    const int result = ZriControlWindow::fire_onbeforeclick(item);
     if (item->name == Delimiter) {
         m_draggedDelimiter = item;
         ShowResizeCursor();
@@ -189,9 +194,9 @@ LONG ListViewHeaderCtrl::LimitDrag(int32_t column, LONG distance) const
 {
     const auto spare = [&](int32_t index) {
         const ItemPtr item = get_items()->at(size_t(index));
-        return item ? item->get_width() - Columns().Metrics().CellWidth(index) : 0;
+        return item ? item->get_width() - m_owner.Columns().Metrics().CellWidth(index) : 0;
     };
-    const LONG onePercent = std::max(m_contentWidth - Columns().RowWidth(), 0) / 100;
+    const LONG onePercent = std::max(m_contentWidth - m_owner.Columns().RowWidth(), 0) / 100;
     return std::clamp(distance, std::min(onePercent - spare(column), 0), std::max(spare(column + 1), 0));
 }
 
@@ -214,7 +219,7 @@ void ListViewHeaderCtrl::EndDrag()
 
 int ListViewHeaderCtrl::fire_onclickrevoked(const ItemPtr& item)
 {
-    const int result = ListViewChildWindow::fire_onclickrevoked(item);
+    const int result = ZriControlWindow::fire_onclickrevoked(item);
     if (item != m_draggedDelimiter)
         return result;
     EndDrag();
@@ -234,6 +239,14 @@ BOOL ListViewHeaderCtrl::PreTranslateMessage(MSG* message)
         ReleaseCapture();
     }
     return FALSE;
+}
+
+// Any message may end in a slot that releases the list view.
+BOOL ListViewHeaderCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                                              DWORD map)
+{
+    const ControlPtr view = m_owner.HoldView();
+    return ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
 } // namespace ZRILibrary

@@ -2,18 +2,22 @@
 // The strip of column captions above a list view's rows. It turns clicks and drags into calls on the list view's core,
 // which changes the columns and has the header lay them out again.
 
-#include "common/zri/controls/zrilistview/lvchildwindow.h"
+#include "common/zri/zri_window_control.h"
 
 namespace ZRILibrary {
 
+class CZriListViewCore;
 class ILVTemplateProvider;
 class IZriDataProvider;
 
-class ListViewHeaderCtrl final : public ListViewChildWindow {
+class ListViewHeaderCtrl final : public ZriControlWindow {
 public:
     enum class SortMark { None, Ascending, Descending };
 
-    explicit ListViewHeaderCtrl(CZriListViewCore& owner) : ListViewChildWindow(L"ZRIHeader", owner) {}
+    // The owner must outlive the window.
+    explicit ListViewHeaderCtrl(CZriListViewCore& owner) : ZriControlWindow({L"ZRIHeader", ChildStyle}), m_owner(owner)
+    {
+    }
 
     void BuildHeaderTemplate(const ILVTemplateProvider& templates);
     // Creates one item for each column. Returns false when there are items already, or no columns. Throws HRX
@@ -28,10 +32,13 @@ public:
     LONG ContentHeight() const;
 
     BOOL PreTranslateMessage(MSG* message) override;
+    BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
+                              DWORD map = 0) override;
     RECT layout_items() override;
     RECT calc_layout(const RECT&, const RECT&) override { return layout_items(); }
     void create_scrollbars() override {}
     void paint_under_items(PaintContext& context) override;
+    void paint_over_items(PaintContext& context) override;
 
     int fire_onhover(const ItemPtr& item) override;
     int fire_onbeforeclick(const ItemPtr& item) override;
@@ -48,6 +55,7 @@ private:
     void EndDrag();
     void ShowResizeCursor();
 
+    CZriListViewCore& m_owner;
     ItemPtr m_prototype;
     ItemPtr m_draggedDelimiter;
     LONG m_contentLeft = 0;

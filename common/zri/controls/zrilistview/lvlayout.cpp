@@ -149,17 +149,17 @@ void ListViewColumnSet::Resize(int32_t cell, int32_t deltaPixels, int32_t totalW
 {
     if (deltaPixels == 0 || cell < 0 || cell >= m_firstLineCellCount || totalWidth <= m_rowWidth)
         return;
+    if (cell + 1 == m_firstLineCellCount)
+        return Resize(cell - 1, -deltaPixels, totalWidth);
     ZRItemLayout& column = m_columns[size_t(cell)];
+    ZRItemLayout& neighbour = m_columns[size_t(cell) + 1];
     const double share = to_percent(column.size_x);
-    double newShare = std::max(SmallestShare, share + deltaPixels * 100.0 / (totalWidth - m_rowWidth));
-    if (cell + 1 < m_firstLineCellCount) {
-        ZRItemLayout& neighbour = m_columns[size_t(cell) + 1];
-        const double sum = share + to_percent(neighbour.size_x);
-        newShare = std::min(newShare, std::max(sum - SmallestShare, 0.0));
-        neighbour.size_x = to_share(sum - newShare);
-        neighbour.move_x = to_share(to_percent(neighbour.move_x) + newShare - share);
-    }
+    const double sum = share + to_percent(neighbour.size_x);
+    const double wanted = std::max(SmallestShare, share + deltaPixels * 100.0 / (totalWidth - m_rowWidth));
+    const double newShare = std::min(wanted, std::max(sum - SmallestShare, 0.0));
     column.size_x = to_share(newShare);
+    neighbour.size_x = to_share(sum - newShare);
+    neighbour.move_x = to_share(to_percent(neighbour.move_x) + newShare - share);
 }
 
 void ListViewColumnSet::ApplySharesToItem(int32_t cell, ZRItem& item) const

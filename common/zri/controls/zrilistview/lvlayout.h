@@ -65,8 +65,8 @@ public:
     void SetMetrics(ListViewTemplateMetrics metrics) { m_metrics = std::move(metrics); }
     // Cells without an override get equal shares. The last cell of a line takes what the others leave.
     void Build(const ListViewLayout& layout, const CellShares& overrides);
-    // Moves width from a first-line column's right neighbour to it. Neither share drops below 1 %. Does nothing when
-    // the total width leaves nothing to share.
+    // Moves width to a first-line column from its right neighbour, or to the last one from its left neighbour, so the
+    // shares still add up. Neither drops below 1 %. Does nothing when the total width leaves nothing to share.
     void Resize(int32_t cell, int32_t deltaPixels, int32_t totalWidth);
 
     // These do nothing for a cell without a column.

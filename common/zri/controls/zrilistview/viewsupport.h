@@ -1,11 +1,10 @@
 #pragma once
-// What the list views and the tree view have in common, besides their templates and their status bar.
+// What the list views and the tree view have in common, besides their rows, their templates and their status bar.
 
 #include "common/zri/zri_forward.h"
 #include "platform/windowtypes.h"
 
 #include <functional>
-#include <string>
 
 namespace ZRILibrary {
 
@@ -32,21 +31,7 @@ private:
 
 // Moves the window of a view's header, rows or status bar. Does nothing before the window exists.
 void place_view_window(const ZriControlBase& control, const RECT& rect, bool shown);
-// Scrolls up or down as little as possible. Of a row that is higher than the view, the top is shown.
-void scroll_row_into_view(ZriControlBase& control, const RECT& row, LONG viewHeight);
-void invalidate_row(const ZriControlBase& control, const RECT& row); // `row` is not scrolled; its whole width is taken
-// Call this after scrolling the pixels and before placing items: the windows in them are placed by the position of the
-// bars, which ScrollSupport sets last.
-void set_bar_positions(const ZriControlBase& control);
-// After scrolling: moves the hover to the row that has come under the pointer.
-void follow_pointer(ZriControlBase& control);
-// Makes the wheel and the arrows of both bars move by the distance between two rows.
-void scroll_by_rows(ZriControlBase& control, LONG pitch);
-// What can have changed in the items of a row since they were filled: texts, checks and the values of hosted controls.
-std::wstring row_input(const ZRItem& row);
-// Whether a row must keep its items out of view: they have the keyboard focus, or are not as they were filled.
-bool is_row_in_use(const ZRItem& row, const std::wstring& inputAsFilled);
-// Exchanges the item's look with `look`, which may be empty. A second call undoes the first.
-void exchange_look(const ItemPtr& item, const ItemPtr& look);
+// Prepares an item that is added to a window that may be disabled.
+void init_new_item(ZriControlBase& control, const ItemPtr& item);
 
 } // namespace ZRILibrary

@@ -5,7 +5,6 @@
 #include "common/zri/zri_utils.h"
 #include "general/datalayer/errornodes.h"
 
-#include <unordered_map>
 #include <unordered_set>
 
 namespace ZRILibrary {
@@ -13,6 +12,9 @@ namespace ZRILibrary {
 namespace {
 
 constexpr std::wstring_view CellText = L"celltext";
+constexpr std::wstring_view ExpandedRow = L"expanded_row";
+constexpr std::wstring_view ExpandedRowPanel = L"_inside_expanded_rowpanel"; // the line in an expanded row
+constexpr int32_t WholeRow = -1;                                             // in place of a column
 
 // A copy at (0, 0) that is as wide as the columns, and takes clicks.
 ItemPtr make_prototype(const ItemPtr& source, LONG width)
@@ -23,16 +25,25 @@ ItemPtr make_prototype(const ItemPtr& source, LONG width)
     return item;
 }
 
-ItemPtr find_cell(const ZRItem& line, int32_t column)
+ItemPtr find_cell(const ItemPtr& line, int32_t column)
 {
-    return column < 0 || !line.children
+    return column < 0 || !line
                ? nullptr
-               : line.children->find_first([&](const ItemPtr& child) { return column_of_cell(*child) == column; });
+               : line->children->find_first([&](const ItemPtr& child) { return column_of_cell(*child) == column; });
 }
 
 std::wstring row_name(int32_t row)
 {
     return L"row" + std::to_wstring(row);
+}
+
+// The ancestors of a node among the rows.
+std::wstring path_of(const HVNodePtr& node, const HVNodePtr& root)
+{
+    std::wstring path;
+    for (HVNodePtr above = node ? node.GetParent() : nullptr; above && above != root; above = above.GetParent())
+        path += above.GetName() + L'\\';
+    return path;
 }
 
 void press_all(const ZRItem& line, std::wstring_view name, bool on)
@@ -53,17 +64,17 @@ int32_t column_of_cell(const ZRItem& child)
 // The pressed looks are taken off the prototypes: they mark the current row, and must not toggle with each click.
 void CZriListCtrl::BuildRowTemplates(const ILVTemplateProvider& templates)
 {
-    const ItemPtr prototype = make_prototype(templates.GetRowTemplateItem(), Columns().RowWidth());
+    const ItemPtr prototype = make_prototype(templates.GetRowTemplateItem(), m_owner.Columns().RowWidth());
     prototype->layout.flags = layout_flag::size_x; // for its place in the expanded form
     prototype->layout.size_x = hundred_percent;
     prototype->ensure_children();
     m_pressedLooks = {{WholeRow, std::exchange(prototype->pressed_item, nullptr)}};
-    for (int32_t column = 0; column < Columns().CellCount(); ++column) {
+    for (int32_t column = 0; column < m_owner.Columns().CellCount(); ++column) {
         const ItemPtr cell = prototype->add_child_clone(templates.GetRowCellTemplateItem(column));
         cell->customdata = std::to_wstring(column);
         cell->name = L"cell" + cell->customdata;
         m_pressedLooks[column] = std::exchange(cell->pressed_item, nullptr);
-        Columns().ApplyToItem(column, cell, ListViewColumnSet::AllSides);
+        m_owner.Columns().ApplyToItem(column, cell, ListViewColumnSet::AllSides);
     }
     m_rowPrototype = prototype;
     update_scrollbars();
@@ -71,8 +82,10 @@ void CZriListCtrl::BuildRowTemplates(const ILVTemplateProvider& templates)
 
 void CZriListCtrl::BuildExpandedRowTemplate(const ILVTemplateProvider& templates)
 {
-    m_expandedPrototype = make_prototype(templates.GetExpandedRowTemplateItem(), Columns().RowWidth());
-    m_expandedPrototype->name = L"expanded_row";
+    m_expandedPrototype = make_prototype(templates.GetExpandedRowTemplateItem(), m_owner.Columns().RowWidth());
+    m_expandedPrototype->name = ExpandedRow;
+    m_placeInExpanded = m_expandedPrototype->ensure_children().index_of_name(ExpandedRowPanel);
+    m_expandedPrototype->children->remove_by_name(ExpandedRowPanel);
 }
 
 // --- The number of rows
@@ -83,69 +96,60 @@ bool CZriListCtrl::Fill(const IZriDataProvider& data, int32_t count)
     m_data = &data;
     const int32_t missing = data.GetRowCount() - m_rowCount;
     const int32_t added = count == AllRows ? missing : std::min(count, missing);
-    if (missing < 0) {
-        LOG(DBG3, L"    Deleting items");
-        RemoveCurrentLooks();
-        FollowNodes();
-        RemoveRowsFrom(m_rowCount + missing);
-        ApplyCurrentLooks();
-    } else if (added > 0) {
-        if (!m_rowPrototype)
-            ThrowHR(E_INVALIDARG);
-        LOG(DBG3, L"    Adding items: From = " << m_rowCount << L" To = " << m_rowCount + added);
-        m_rowCount += added;
-    } else {
+    if (added == 0)
         return false;
-    }
-    update_scrollbars();
+    if (!m_rowPrototype)
+        ThrowHR(E_INVALIDARG);
+    LOG(DBG3, (added < 0 ? L"    Deleting items" : L"    Adding items: From = ")
+                  << m_rowCount << L" To = " << m_rowCount + added);
+    SetRowCount(m_rowCount + added);
     return true;
 }
 
-void CZriListCtrl::RemoveRowsFrom(int32_t row)
+void CZriListCtrl::SetRowCount(int32_t count)
 {
-    reset_geometry();
-    if (m_currentRow >= row)
-        SetCurrentRow(-1);
-    if (m_expandedRow >= row)
-        m_expandedRow = -1;
-    m_selection.DropRowsFrom(row);
-    m_rowCount = row;
-    MoveRowItems([&](int32_t index, const Row&) { return index < row ? index : NoRow; });
-}
-
-void CZriListCtrl::Clear()
-{
-    RemoveRowsFrom(0);
+    if (count < m_rowCount)
+        reset_geometry();
+    m_rowCount = count;
+    m_selection.DropRowsFrom(count);
+    FollowData();
     update_scrollbars();
 }
 
 bool CZriListCtrl::on_free()
 {
-    RemoveRowsFrom(0);
-    return ListViewChildWindow::on_free();
+    SetRowCount(0);
+    return ScrollingRows::on_free();
 }
 
 void CZriListCtrl::ResetData()
 {
     const TraceScope trace(DBG3, L"CZriListCtrl::ResetData");
     m_selection = {};
-    RemoveCurrentLooks(); // they hold the texts of the current row
-    FollowNodes();
-    for (const auto& [index, row] : std::map(m_rows)) { // filling runs slots
-        const bool isAsFilled = row_input(*row.line) == row.inputAsFilled;
-        FillRow(index, row.line);
-        if (isAsFilled)
-            NoteFilled(index);
-    }
+    FollowData();
+    FillRowsAgain();
     // A key must not click a button that has moved away from the current row.
     const ItemPtr focused = get_focus_item();
-    if (focused && !focused->has_window() && RowOfItem(focused) != m_currentRow)
+    if (focused && !focused->has_window() && RowOfItem(focused) != GetCurrentRow())
         change_kbd_focus(nullptr);
     layout_items();
-    ApplyCurrentLooks();
-    if (m_currentRow >= 0)
-        m_owner.OnSelectionChanged();
+    if (GetCurrentRow() != NoRow)
+        OnCurrentRowChanged();
     invalidate();
+}
+
+// The current row keeps its place when its entry is gone.
+void CZriListCtrl::FollowData()
+{
+    if (!FollowNodes(GetCurrentRow()))
+        return;
+    m_expandedRow = NoRow;
+    for (const auto& [index, row] : m_rowItems) {
+        if (row.item->name == ExpandedRow)
+            m_expandedRow = index;
+        else
+            row.item->name = row_name(index);
+    }
 }
 
 // --- Geometry
@@ -188,26 +192,6 @@ RECT CZriListCtrl::calc_layout_bounds(const RECT& rect)
     return {0, 0, width, heightBeside(width)};
 }
 
-RECT CZriListCtrl::calc_layout(const RECT& rect, const RECT& /*sizeHint*/)
-{
-    m_viewSize = rect_size(normalize_layout_rect(rect));
-    return layout_items();
-}
-
-RECT CZriListCtrl::layout_items()
-{
-    for (const auto& [index, row] : std::map(m_rows)) // a hosted control that is moved may run slots
-        PlaceRowItem(index, *row.Item());
-    get_items()->set_rect({0, 0, ContentWidth(), ContentHeight()});
-    UpdateRowItems();
-    return get_items()->get_rect();
-}
-
-void CZriListCtrl::PlaceRowItem(int32_t row, ZRItem& item) const
-{
-    item.set_rect(RowRect(row), true);
-}
-
 LONG CZriListCtrl::CoveredBy(int bar) const
 {
     const ItemPtr item = get_scrollbar_item(bar);
@@ -216,132 +200,57 @@ LONG CZriListCtrl::CoveredBy(int bar) const
 
 bool CZriListCtrl::SetScrollSize(int width, int height)
 {
-    const bool hasBars = ListViewChildWindow::SetScrollSize(width - CoveredBy(SB_VERT), height - CoveredBy(SB_HORZ));
-    scroll_by_rows(*this, RowHeight());
-    return hasBars;
+    return ScrollingRows::SetScrollSize(width - CoveredBy(SB_VERT), height - CoveredBy(SB_HORZ));
 }
 
 int CZriListCtrl::SetScrollPos(int bar, int position, bool redraw)
 {
     if (bar == SB_VERT)
         position = (limit_coordinate(position) + RowHeight() - 1) / RowHeight() * RowHeight();
-    return ListViewChildWindow::SetScrollPos(bar, position, redraw);
+    return ScrollingRows::SetScrollPos(bar, position, redraw);
 }
 
-// The background is plain, so the pixels can be moved and only the uncovered rows are painted.
 int CZriListCtrl::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                                  UINT flags)
 {
-    const int result = ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
-    set_bar_positions(*this);
+    const int result = ScrollingRows::ScrollWindowEx(dx, dy, scroll, clip, update, updateRect, flags);
     if (dx)
         m_owner.AlignHeader();
-    layout_items(); // only the hosted windows in view have moved with the pixels
-    follow_pointer(*this);
     return result;
 }
 
 // --- The items of the rows
 
-void CZriListCtrl::UpdateRowItems()
+HVNodePtr CZriListCtrl::GetRowNode(int32_t row) const
 {
-    const int32_t first = RowAt(get_scroll_offset().y);
-    const int32_t last = RowAt(get_scroll_offset().y + m_viewSize.cy);
-    MoveRowItems([&](int32_t index, const Row& row) {
-        const bool isWanted = (index >= first && index <= last) || index == m_currentRow || index == m_expandedRow ||
-                              is_row_in_use(*row.line, row.inputAsFilled);
-        return isWanted ? index : NoRow;
-    });
-    for (int32_t row = first; row <= last && row < m_rowCount; ++row)
-        MakeRowItem(row);
+    return m_data->GetDataNodeByRowIndex(row);
 }
 
-// Gives each item the row that `newRow` returns, or removes it for NoRow. The removed items die last, because freeing a
-// hosted control runs slots.
-void CZriListCtrl::MoveRowItems(const std::function<int32_t(int32_t, const Row&)>& newRow)
+bool CZriListCtrl::IsSameEntry(const Row& gone, int32_t row) const
 {
-    std::map<int32_t, Row> rows;
-    std::vector<ItemPtr> removed;
-    for (const auto& [index, row] : m_rows) {
-        const int32_t place = newRow(index, row);
-        if (place == NoRow || !rows.emplace(place, row).second)
-            removed.push_back(row.Item());
-    }
-    m_rows.swap(rows);
-    for (const ItemPtr& item : removed)
-        get_items()->remove_index(size_t(get_items()->index_of(item)));
+    const HVNodePtr node = GetRowNode(row);
+    return node && gone.node && NodesEqual(node, gone.node, CompareOwnNames) &&
+           path_of(node, m_data->GetDataNode()) == LineOf(gone.item)->customdata;
 }
 
-// Moves the items to where their nodes are now. The item of a node that is gone is left to an equal node in the same
-// row, as when the data was loaded again.
-void CZriListCtrl::FollowNodes()
+ItemPtr CZriListCtrl::LineOf(const ItemPtr& rowItem)
 {
-    const auto nodeOf = [this](int32_t row) { return m_data->GetDataNodeByRowIndex(row); };
-    if (std::ranges::all_of(m_rows, [&](const auto& entry) { return nodeOf(entry.first) == entry.second.node; }))
-        return;
-
-    // Two items show one node when rows came into view after the change. The one that is in use stays.
-    struct Move {
-        int32_t from;
-        int32_t to = NoRow;
-    };
-    std::unordered_map<const IHVNode*, Move> moves;
-    for (const auto& [index, row] : m_rows) {
-        const auto [move, isFirst] = moves.try_emplace(row.node.Get(), Move{index});
-        if (!isFirst && is_row_in_use(*row.line, row.inputAsFilled))
-            move->second.from = index;
-    }
-    for (int32_t row = 0; row < m_rowCount; ++row) {
-        if (const auto found = moves.find(nodeOf(row).Get()); found != moves.end())
-            found->second.to = row;
-    }
-    MoveRowItems([&](int32_t index, const Row& row) {
-        const Move& move = moves.at(row.node.Get());
-        if (move.to != NoRow || !row.node)
-            return move.from == index ? move.to : NoRow;
-        const HVNodePtr node = nodeOf(index);
-        return node && !moves.contains(node.Get()) && NodesEqual(node, row.node, CompareOwnNames) ? index : NoRow;
-    });
-
-    m_expandedRow = NoRow;
-    for (const auto& [index, row] : m_rows) {
-        if (row.expandedForm)
-            m_expandedRow = index;
-        else
-            row.line->name = row_name(index);
-    }
+    const ItemPtr line = rowItem ? rowItem->find_in_children(ExpandedRowPanel) : nullptr;
+    return line ? line : rowItem;
 }
 
-CZriListCtrl::Row* CZriListCtrl::FindRow(int32_t row)
+ItemPtr CZriListCtrl::CreateRowItem(int32_t row)
 {
-    const auto found = m_rows.find(row);
-    return found != m_rows.end() ? &found->second : nullptr;
-}
-
-void CZriListCtrl::MakeRowItem(int32_t row)
-{
-    if (!HasRow(row) || m_rows.contains(row))
-        return;
-    const ItemPtr line = get_items()->insert_clone(m_rowPrototype);
+    const ItemPtr line = clone_item(m_rowPrototype);
     line->name = row_name(row);
-    m_rows[row].line = line;
-    FillRow(row, line);
-    InitNewItem(line);
-    PlaceRowItem(row, *line);
-    NoteFilled(row);
+    return line;
 }
 
-void CZriListCtrl::NoteFilled(int32_t row)
+void CZriListCtrl::FillRowItem(int32_t row, const ItemPtr& item)
 {
-    if (Row* const found = FindRow(row))
-        found->inputAsFilled = row_input(*found->line);
-}
-
-void CZriListCtrl::FillRow(int32_t row, const ItemPtr& line)
-{
-    const HVNodePtr node = m_data->GetDataNodeByRowIndex(row);
-    if (Row* const found = FindRow(row))
-        found->node = node;
+    const ItemPtr line = LineOf(item);
+    const HVNodePtr node = GetRowNode(row);
+    line->customdata = path_of(node, m_data->GetDataNode());
     m_owner.OnRowFilled(row, line, node);
     for_each_child(*line, [&](const ItemPtr& cell) {
         const int32_t column = column_of_cell(*cell);
@@ -361,71 +270,48 @@ void CZriListCtrl::FillRow(int32_t row, const ItemPtr& line)
     });
 }
 
-ItemPtr CZriListCtrl::RowItem(int32_t row)
-{
-    MakeRowItem(row);
-    const Row* const found = FindRow(row);
-    return found ? found->Item() : nullptr;
-}
-
 ItemPtr CZriListCtrl::CellItem(int32_t row, int32_t column)
 {
-    return RowItem(row) ? find_cell(*FindRow(row)->line, column) : nullptr;
+    return find_cell(LineOf(RowItem(row)), column);
 }
 
 HVNodePtr CZriListCtrl::ShownNode(int32_t row) const
 {
-    const auto found = m_rows.find(row);
-    if (found != m_rows.end())
+    const auto found = m_rowItems.find(row);
+    if (found != m_rowItems.end())
         return found->second.node;
-    return m_data ? m_data->GetDataNodeByRowIndex(row) : nullptr;
+    return m_data ? GetRowNode(row) : nullptr;
 }
 
-int32_t CZriListCtrl::RowOfItem(const ItemPtr& item) const
+void CZriListCtrl::OnCurrentRowChanged()
 {
-    const ItemPtr top = get_items()->find_top_level(item);
-    const auto found = std::ranges::find_if(m_rows, [&](const auto& entry) { return entry.second.Item() == top; });
-    return found != m_rows.end() ? found->first : -1;
+    m_owner.OnSelectionChanged();
 }
 
-// Each row gets copies of the looks: an exchange also moves the row's own texts and colours into them.
-void CZriListCtrl::ApplyCurrentLooks()
+std::vector<ScrollingRows::Look> CZriListCtrl::LooksOfCurrentRow(const ItemPtr& item) const
 {
-    MakeRowItem(m_currentRow);
-    const Row* const row = FindRow(m_currentRow);
-    for (const auto& [column, look] : m_pressedLooks) {
-        if (!row || !look)
-            continue;
-        if (const ItemPtr item = column == WholeRow ? row->line : find_cell(*row->line, column)) {
-            m_appliedLooks.push_back({item, clone_item(look)});
-            exchange_look(item, m_appliedLooks.back().look);
-        }
-    }
-}
-
-void CZriListCtrl::RemoveCurrentLooks()
-{
-    for (; !m_appliedLooks.empty(); m_appliedLooks.pop_back())
-        exchange_look(m_appliedLooks.back().item, m_appliedLooks.back().look);
+    const ItemPtr line = LineOf(item);
+    std::vector<Look> looks;
+    for (const auto& [column, look] : m_pressedLooks)
+        looks.push_back({column == WholeRow ? line : find_cell(line, column), look});
+    return looks;
 }
 
 // --- Columns
 
 void CZriListCtrl::ApplyColumns()
 {
-    const auto applyToCells = [this](const ZRItem& parent) {
-        for_each_child(parent,
-                       [this](const ItemPtr& cell) { Columns().ApplySharesToItem(column_of_cell(*cell), *cell); });
+    const auto applyTo = [this](const ItemPtr& parent) {
+        if (parent && parent->children)
+            parent->children->find_if([this](const ItemPtr& item) {
+                m_owner.Columns().ApplySharesToItem(column_of_cell(*item), *item);
+                return false;
+            });
     };
-    for (const ItemPtr& prototype : {m_rowPrototype, m_expandedPrototype}) {
-        if (prototype)
-            applyToCells(*prototype);
-    }
-    for (const auto& [index, row] : m_rows) {
-        applyToCells(*row.line);
-        if (row.expandedForm)
-            applyToCells(*row.expandedForm);
-    }
+    applyTo(m_rowPrototype);
+    applyTo(m_expandedPrototype);
+    for (const auto& [index, row] : m_rowItems)
+        applyTo(row.item);
     layout_items();
 }
 
@@ -435,7 +321,7 @@ int32_t CZriListCtrl::MeasureCellExtra(int32_t column) const
         return 0;
     const ItemPtr sample = clone_item(m_rowPrototype);
     sample->set_width(ContentWidth(), true);
-    const ItemPtr cell = find_cell(*sample, column);
+    const ItemPtr cell = find_cell(sample, column);
     const ItemPtr text = cell ? cell->find_child(CellText) : nullptr;
     if (!text)
         return 0;
@@ -457,32 +343,35 @@ bool CZriListCtrl::ExpandRow(int32_t row)
     const bool wasExpanded = row == m_expandedRow;
     if (CollapseRow() && wasExpanded)
         return true;
-    if (!HasRow(row) || !m_expandedPrototype)
+    const ItemPtr line = m_expandedPrototype ? RowItem(row) : nullptr;
+    if (!line)
         return false;
-    if (!m_expandedPrototype->find_in_children(ExpandedRowPanel)) {
+    if (m_placeInExpanded < 0) {
         LOG(ERR, L"ExpandRow() failed: row" << row);
         return false;
     }
-    const ItemPtr expanded = clone_item(m_expandedPrototype);
-    InitNewItem(expanded);
-    MakeRowItem(row);
-    Row* const found = FindRow(row);
-    if (!found || m_expandedRow != NoRow) // a slot has removed the row, or expanded one
+    ItemPtr expanded = line->children->remove_by_name(ExpandedRow);
+    const bool isNew = !expanded;
+    if (isNew) {
+        expanded = clone_item(m_expandedPrototype);
+        init_new_item(*this, expanded);
+    }
+    const auto found = m_rowItems.find(row);
+    if (found == m_rowItems.end() || m_expandedRow != NoRow) // a slot has removed the row, or expanded one
         return false;
 
-    // The line takes the place and the name of the placeholder.
-    const ItemPtr line = found->line;
-    found->expandedForm = expanded;
+    found->second.item = expanded;
     m_expandedRow = row;
     get_items()->replace(line, expanded);
-    expanded->children->replace(expanded->find_in_children(ExpandedRowPanel), line);
+    expanded->children->insert(line, m_placeInExpanded);
+    expanded->set_visible(true);
     line->name = ExpandedRowPanel;
     press_all(*line, ExpandButton, true);
-    PlaceRowItem(row, *expanded);
 
     update_scrollbars();
     m_owner.OnRowExpanded(row);
-    if (row == m_currentRow) {
+    m_expandedAsFilled = isNew ? InputIn(*expanded) : std::wstring();
+    if (row == GetCurrentRow()) {
         BringIntoView(row);
         m_owner.OnSelectionChanged();
     }
@@ -495,14 +384,19 @@ bool CZriListCtrl::CollapseRow()
         return false;
     clear_focus(false);
     const int32_t index = std::exchange(m_expandedRow, NoRow);
-    Row* const row = FindRow(index);
-    if (!row)
+    const auto found = m_rowItems.find(index);
+    if (found == m_rowItems.end())
         return false;
-    const ItemPtr line = row->line;
-    const ItemPtr expanded = std::exchange(row->expandedForm, nullptr);
-    expanded->children->remove(line);
+    const ItemPtr expanded = found->second.item;
+    const bool isAsFilled = InputIn(*expanded) == m_expandedAsFilled;
+    const ItemPtr line = expanded->children->remove_by_name(ExpandedRowPanel);
+    found->second.item = line;
     get_items()->replace(expanded, line);
     line->name = row_name(index);
+    if (!isAsFilled) {
+        expanded->set_visible(false);
+        line->children->add(expanded);
+    }
     press_all(*line, ExpandButton, false);
     update_scrollbars();
     return true;

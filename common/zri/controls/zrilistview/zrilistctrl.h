@@ -1,24 +1,19 @@
 #pragma once
 // The scrolling rows of a list view, with the current row, the selection and at most one expanded row.
 //
-// A row is an index. It has an item, cloned from the row prototype and filled from the data provider, only while it is
-// in view, current or expanded, so the cost of painting, scrolling and selecting does not depend on the length of the
-// list. Out of view an item also stays while it has the keyboard focus, and while its texts, checks or hosted controls
-// are not as they were filled: nothing that the user enters is lost.
-//
-// An item belongs to its data node. When the rows are sorted or changed, it moves to the node's new row.
+// What the user entered in the details of an expanded row stays in the row's item, hidden, when the row collapses.
 //
 // The scroll bars lie over the view, so the columns keep their places when one appears. The rows end where the vertical
 // bar begins, whether it is shown or not. They are never narrower than their cell templates: a narrower view scrolls
 // sideways.
 
-#include "common/zri/controls/zrilistview/lvchildwindow.h"
 #include "common/zri/controls/zrilistview/lvselection.h"
-
-#include <map>
+#include "common/zri/controls/zrilistview/scrollingrows.h"
+#include "common/zri/layouts/rect_math.h"
 
 namespace ZRILibrary {
 
+class CZriListViewCore;
 class ILVTemplateProvider;
 class IZriDataProvider;
 struct RowInput;
@@ -26,11 +21,15 @@ struct RowInput;
 constexpr UINT WM_ZRI_FILL_NEXT = WM_USER + 110;    // wParam: how many rows to add
 constexpr UINT WM_ZRI_LIST_MESSAGE = WM_USER + 120; // wParam goes to the owner's OnListMessage
 
-class CZriListCtrl final : public ListViewChildWindow {
+class CZriListCtrl final : public ScrollingRows {
 public:
     static constexpr int32_t AllRows = -1;
 
-    explicit CZriListCtrl(CZriListViewCore& owner) : ListViewChildWindow(L"ZRIList", owner) { m_scroll.overlay = true; }
+    // The owner must outlive the window.
+    explicit CZriListCtrl(CZriListViewCore& owner) : ScrollingRows({L"ZRIList", ChildStyle}), m_owner(owner)
+    {
+        m_scroll.overlay = true;
+    }
 
     // --- Rows (zrilistctrl.cpp)
 
@@ -41,19 +40,18 @@ public:
     // rows changed. Throws HRX (E_INVALIDARG) before BuildRowTemplates. The provider must outlive the rows.
     bool Fill(const IZriDataProvider& data, int32_t count);
     void ResetData(); // reads all rows again, into the items that they have, and ends the multiple selection
-    void Clear();
+    void Clear() { SetRowCount(0); }
 
     bool ExpandRow(int32_t row); // collapses the expanded row first; if that is this row, nothing more
     bool CollapseRow();
     int32_t ExpandedIndex() const { return m_expandedRow; }
 
-    int32_t RowCount() const { return m_rowCount; }
+    int32_t RowCount() const override { return m_rowCount; }
+    RECT RowRect(int32_t row) const override;
     HVNodePtr ShownNode(int32_t row) const; // what the user sees in the row, even if the data has changed since
-    ItemPtr RowItem(int32_t row);           // these three make the item, and are empty when there is no such row
     ItemPtr CellItem(int32_t row, int32_t column);
     ItemPtr ExpandedRowItem() { return RowItem(m_expandedRow); }
-    RECT RowRect(int32_t row) const; // not scrolled
-    LONG ContentWidth() const { return ContentWidthIn(m_viewSize.cx); }
+    LONG ContentWidth() const { return ContentWidthIn(rect_width(get_view_rect())); }
     LONG ContentHeight() const { return RowRect(m_rowCount).top; }
 
     void ApplyColumns();
@@ -61,8 +59,6 @@ public:
     int32_t MeasureCellExtra(int32_t column) const;
 
     bool on_free() override;
-    RECT layout_items() override;
-    RECT calc_layout(const RECT& rect, const RECT& sizeHint) override;
     RECT calc_layout_bounds(const RECT& rect) override;
     bool SetScrollSize(int width, int height) override;
     int SetScrollPos(int bar, int position, bool redraw) override;
@@ -71,9 +67,9 @@ public:
 
     // --- Selection and input (zrilistinput.cpp). A row of -1 is no row.
 
-    void SetCurrentRow(int32_t row);
+    void SetCurrentRow(int32_t row); // also takes the focus off the buttons of a row
     void SelectRow(int32_t row, bool bringIntoView);
-    int32_t SelectedIndex() const { return m_currentRow; }
+    int32_t SelectedIndex() const { return GetCurrentRow(); }
     std::vector<int32_t> SelectedRows() const { return m_selection.Rows(); } // of the multiple selection
     void SetMultiSelect(bool on) { m_multiSelect = on; }
 
@@ -83,50 +79,33 @@ public:
     int fire_onclick(const ItemPtr& item) override;
     int fire_ondblclick(const ItemPtr& item) override;
     void paint_under_items(PaintContext& context) override;
+    void paint_over_items(PaintContext& context) override;
     void visit_items(PaintContext& context) override;
 
 private:
     static constexpr std::wstring_view RowPanel = L"_inside_rowpanel";
-    static constexpr std::wstring_view ExpandedRowPanel = L"_inside_expanded_rowpanel";
     static constexpr std::wstring_view ExpandButton = L"cmdExpandCollapse";
-    static constexpr int32_t WholeRow = -1; // in place of a column
-    static constexpr int32_t NoRow = -1;
-
-    struct Row {
-        const ItemPtr& Item() const { return expandedForm ? expandedForm : line; } // in the control's list
-
-        ItemPtr line;               // holds the cells
-        ItemPtr expandedForm;       // around the line of the expanded row
-        HVNodePtr node;             // that the cells show
-        std::wstring inputAsFilled; // see row_input
-    };
-    struct AppliedLook {
-        ItemPtr item;
-        ItemPtr look; // holds the item's own look meanwhile
-    };
 
     // zrilistctrl.cpp
-    bool HasRow(int32_t row) const { return row >= 0 && row < m_rowCount; }
+    static ItemPtr LineOf(const ItemPtr& rowItem); // the part that holds the cells
     LONG RowHeight() const;
     LONG ContentWidthIn(LONG viewWidth) const;
     LONG CoveredBy(int bar) const;
-    int32_t RowAt(LONG y) const;
-    int32_t RowOfItem(const ItemPtr& item) const; // the row that is or contains the item
-    Row* FindRow(int32_t row);
-    void UpdateRowItems();
-    void MakeRowItem(int32_t row);
-    void FillRow(int32_t row, const ItemPtr& line);
-    void NoteFilled(int32_t row);
-    void PlaceRowItem(int32_t row, ZRItem& item) const;
-    void MoveRowItems(const std::function<int32_t(int32_t, const Row&)>& newRow);
-    void FollowNodes();
-    void RemoveRowsFrom(int32_t row);
-    void ApplyCurrentLooks();
-    void RemoveCurrentLooks();
+    void SetRowCount(int32_t count);
+    void FollowData();
+
+    ItemPtr CreateRowItem(int32_t row) override;
+    void FillRowItem(int32_t row, const ItemPtr& item) override;
+    void OnCurrentRowChanged() override;
+    HVNodePtr GetRowNode(int32_t row) const override;
+    int32_t RowAt(LONG y) const override;
+    LONG RowPitch() const override { return RowHeight(); }
+    RECT ContentRect() const override { return {0, 0, ContentWidth(), ContentHeight()}; }
+    std::vector<Look> LooksOfCurrentRow(const ItemPtr& item) const override;
+    bool IsSameEntry(const Row& gone, int32_t row) const override;
 
     // zrilistinput.cpp
-    bool IsHighlighted(int32_t row) const { return row == m_currentRow || m_selection.Contains(row); }
-    void BringIntoView(int32_t row);
+    bool IsHighlighted(int32_t row) const { return row == GetCurrentRow() || m_selection.Contains(row); }
     void GoToRow(int32_t row);
     void GoByPage(int scrollCode, int32_t direction);
     bool GoSideways(int scrollCode, int32_t direction);
@@ -137,17 +116,16 @@ private:
     bool ClickRow(int32_t row, const RowInput& input);
     void DoubleClickRow(int32_t row, const RowInput& input);
 
+    CZriListViewCore& m_owner;
     const IZriDataProvider* m_data = nullptr;
     ItemPtr m_rowPrototype;
     ItemPtr m_expandedPrototype;
+    int m_placeInExpanded = -1;                // of the line among the details
     std::map<int32_t, ItemPtr> m_pressedLooks; // of the current row's cells, by column
-    std::vector<AppliedLook> m_appliedLooks;
 
     int32_t m_rowCount = 0;
-    std::map<int32_t, Row> m_rows; // those that have an item
-    SIZE m_viewSize{};
-    int32_t m_expandedRow = -1;
-    int32_t m_currentRow = -1;
+    int32_t m_expandedRow = NoRow;
+    std::wstring m_expandedAsFilled; // see InputIn
     bool m_multiSelect = false;
     ListCtrlSelection m_selection;
 };

@@ -20,59 +20,50 @@ constexpr COLORREF DisabledHighlightColor = RGB(225, 225, 225);
 
 void CZriListCtrl::SetCurrentRow(int32_t row)
 {
-    if (!HasRow(row))
-        row = -1;
-    if (row != m_currentRow) {
-        RemoveCurrentLooks();
-        for (const int32_t changed : {std::exchange(m_currentRow, row), row})
-            invalidate_row(*this, RowRect(changed));
-        ApplyCurrentLooks();
-        m_owner.OnSelectionChanged();
-    }
+    ScrollingRows::SetCurrentRow(row);
     change_kbd_focus(nullptr);
 }
 
 void CZriListCtrl::SelectRow(int32_t row, bool bringIntoView)
 {
     SetCurrentRow(row);
-    if (m_currentRow >= 0)
-        m_selection.SetLastClicked(m_currentRow);
-    if (bringIntoView)
-        BringIntoView(m_currentRow);
-}
-
-void CZriListCtrl::BringIntoView(int32_t row)
-{
     if (HasRow(row))
-        scroll_row_into_view(*this, RowRect(row), get_client_rect().bottom);
+        m_selection.SetLastClicked(row);
+    if (bringIntoView)
+        BringIntoView(row);
 }
 
 void CZriListCtrl::GoToRow(int32_t row)
 {
     SetCurrentRow(std::min(std::max(row, 0), m_rowCount - 1));
-    BringIntoView(m_currentRow);
+    BringIntoView(GetCurrentRow());
 }
 
 void CZriListCtrl::paint_under_items(PaintContext& context)
 {
     const COLORREF color = IsWindowEnabled(get_hwnd()) ? HighlightColor : DisabledHighlightColor;
-    for (const auto& [index, row] : m_rows) {
+    for (const auto& [index, row] : m_rowItems) {
         if (IsHighlighted(index))
             fill_rect_solid_alpha(context.get_dc(), resized_rect(RowRect(index), {ContentWidth(), RowHeight()}), color);
     }
+}
+
+void CZriListCtrl::paint_over_items(PaintContext& context)
+{
+    m_owner.PaintResizeLine(context, *this);
 }
 
 // A highlighted row is painted without its hover look, which would cover the highlight.
 void CZriListCtrl::visit_items(PaintContext& context)
 {
     ItemPtr hovered;
-    for (const auto& [index, row] : m_rows) {
-        const ItemPtr panel = IsHighlighted(index) ? row.line->find_in_children(RowPanel) : nullptr;
+    for (const auto& [index, row] : m_rowItems) {
+        const ItemPtr panel = IsHighlighted(index) ? LineOf(row.item)->find_in_children(RowPanel) : nullptr;
         if (panel && panel->is_hovered())
             hovered = panel;
     }
     restore_item_look(hovered);
-    ListViewChildWindow::visit_items(context);
+    ScrollingRows::visit_items(context);
     apply_item_state(hovered);
 }
 
@@ -82,15 +73,14 @@ void CZriListCtrl::visit_items(PaintContext& context)
 int CZriListCtrl::fire_onclick(const ItemPtr& item)
 {
     const int32_t row = RowOfItem(item);
-    const Row* const found = FindRow(row);
-    if (!found)
+    if (row == NoRow)
         return 0;
     if (item->name == ExpandButton) {
         OnExpandButton(row);
         return EventHandled;
     }
-    const bool isRow = item == found->Item();
-    const int result = ListViewChildWindow::fire_onclick(item);
+    const bool isRow = item == RowItem(row);
+    const int result = ScrollingRows::fire_onclick(item);
     set_focus();
     SetCurrentRow(row);
     if (isRow && ClickRow(row, {}))
@@ -177,10 +167,10 @@ bool CZriListCtrl::OnNavigationKey(WPARAM key)
         GoToRow(m_rowCount - 1);
         return true;
     case VK_UP:
-        GoToRow(m_currentRow - 1);
+        GoToRow(GetCurrentRow() - 1);
         return true;
     case VK_DOWN:
-        GoToRow(m_currentRow + 1);
+        GoToRow(GetCurrentRow() + 1);
         return true;
     case VK_LEFT:
         return GoSideways(SB_LINEUP, -1);
@@ -193,21 +183,21 @@ bool CZriListCtrl::OnNavigationKey(WPARAM key)
 
 void CZriListCtrl::GoByPage(int scrollCode, int32_t direction)
 {
-    const int32_t rowsPerPage = std::max(GetPageSize().cy / rect_height(RowRect(m_currentRow)), 1);
+    const int32_t rowsPerPage = std::max(GetPageSize().cy / rect_height(RowRect(GetCurrentRow())), 1);
     Scroll(SB_VERT, scrollCode);
-    GoToRow(m_currentRow < 0 ? 0 : m_currentRow + direction * rowsPerPage);
+    GoToRow(GetCurrentRow() < 0 ? 0 : GetCurrentRow() + direction * rowsPerPage);
 }
 
 // Moves the focus among the buttons of the current row. A row without any is scrolled instead.
 bool CZriListCtrl::GoSideways(int scrollCode, int32_t direction)
 {
-    const Row* const row = FindRow(m_currentRow);
+    const ItemPtr row = RowItem(GetCurrentRow());
     if (!row)
         return false;
     const auto takesFocus = [&](const ItemPtr& item) {
-        return item->is_active() && is_enabled_and_visible(item) && item != row->line;
+        return item->is_active() && is_enabled_and_visible(item) && item != LineOf(row);
     };
-    const std::vector<ItemPtr> stops = row->Item()->children->collect(takesFocus, is_enabled_and_visible);
+    const std::vector<ItemPtr> stops = row->children->collect(takesFocus, is_enabled_and_visible);
     if (const ptrdiff_t count = std::ssize(stops)) {
         const ptrdiff_t now = std::ranges::find(stops, get_focus_item()) - stops.begin();
         const ItemPtr& next = stops[size_t(now == count ? 0 : (now + direction + count) % count)];
@@ -223,11 +213,11 @@ bool CZriListCtrl::GoSideways(int scrollCode, int32_t direction)
 void CZriListCtrl::OnActionKey(int32_t key)
 {
     const RowInput input{.fromKeyboard = true, .key = key};
-    const int32_t index = m_currentRow;
+    const int32_t index = GetCurrentRow();
     if (const ItemPtr focused = get_focus_item()) {
         if (focused->is_enabled())
             fire_onclick(focused);
-    } else if (const Row* const row = FindRow(index); row && row->Item()->is_enabled() && !ClickRow(index, input)) {
+    } else if (const ItemPtr row = RowItem(index); row && row->is_enabled() && !ClickRow(index, input)) {
         DoubleClickRow(index, input);
     }
     invalidate();
@@ -247,11 +237,11 @@ BOOL CZriListCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam
 
     if (message == WM_KEYDOWN)
         m_owner.OnKey(argument);
-    else if (message == WM_SETFOCUS && m_currentRow < 0)
+    else if (message == WM_SETFOCUS && GetCurrentRow() < 0)
         SetCurrentRow(0);
     else if (message == WM_KILLFOCUS)
         clear_focus(false);
-    return ListViewChildWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map);
+    return ScrollingRows::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
 } // namespace ZRILibrary

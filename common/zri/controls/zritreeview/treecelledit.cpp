@@ -47,7 +47,7 @@ void CZriTreeCtrl::EndCellEdit(bool cancel)
 
     m_cellEditItem->set_visible(false);
     get_items()->remove(m_cellEditItem);
-    if (const ItemPtr rowItem = GetRowItem(m_currentRow))
+    if (const ItemPtr rowItem = GetRowItem(GetCurrentRow()))
         rowItem->find_child(L"celltext")->set_visible(true);
     layout_items();
     if (!cancel)
@@ -56,16 +56,16 @@ void CZriTreeCtrl::EndCellEdit(bool cancel)
 
 void CZriTreeCtrl::CommitText(const std::wstring& text)
 {
-    const TreeRowData* const before = m_rows.At(m_currentRow);
+    const TreeRowData* const before = m_rows.At(GetCurrentRow());
     if (!before || before->item.displayName == text)
         return;
     const HVNodePtr node = before->item.node;
-    if (!m_owner.OnRowTextEdited(m_currentRow, text))
+    if (!m_owner.OnRowTextEdited(GetCurrentRow(), text))
         return;
     const int32_t row = m_rows.FindRowOfNode(node); // the owner may have changed the rows
     if (TreeRowData* const data = m_rows.At(row)) {
         data->item.displayName = text;
-        RefillRowItem(row);
+        FillRowsAgain();
         layout_items();
     }
 }

@@ -31,17 +31,17 @@ BOOL CZriTreeCtrl::PreTranslateMessage(MSG* message)
         return TranslateEditorKey(*message);
     if (is_key_held(VK_CONTROL) || is_key_held(VK_MENU))
         return FALSE;
-    if (message->wParam == VK_F2 && m_cellEditItem && m_rows.At(m_currentRow) && m_owner.CanEditRow(m_currentRow))
-        BeginCellEdit(m_currentRow, {});
+    if (message->wParam == VK_F2 && m_cellEditItem && m_rows.At(GetCurrentRow()) && m_owner.CanEditRow(GetCurrentRow()))
+        BeginCellEdit(GetCurrentRow(), {});
     return OnNavigationKey(message->wParam);
 }
 
 bool CZriTreeCtrl::OnNavigationKey(WPARAM key)
 {
-    const TreeRowData* const current = m_rows.At(m_currentRow);
+    const TreeRowData* const current = m_rows.At(GetCurrentRow());
     const bool expanded = current && current->expanded;
     const bool hasChildren = current && current->HasChildren();
-    const auto moveTo = [this](int32_t row) { SelectRow(m_rows.At(row) ? row : m_currentRow); };
+    const auto moveTo = [this](int32_t row) { SelectRow(m_rows.At(row) ? row : GetCurrentRow()); };
     switch (key) {
     case VK_HOME:
         moveTo(0);
@@ -50,26 +50,26 @@ bool CZriTreeCtrl::OnNavigationKey(WPARAM key)
         moveTo(RowCount() - 1);
         return true;
     case VK_UP:
-        moveTo(m_currentRow - 1);
+        moveTo(GetCurrentRow() - 1);
         return true;
     case VK_DOWN:
-        moveTo(m_currentRow + 1);
+        moveTo(GetCurrentRow() + 1);
         return true;
     case VK_RIGHT:
         if (expanded)
-            moveTo(m_currentRow + 1);
+            moveTo(GetCurrentRow() + 1);
         else if (hasChildren)
-            m_owner.ExpandRow(m_currentRow, false);
+            m_owner.ExpandRow(GetCurrentRow(), false);
         return true;
     case VK_LEFT:
         if (expanded)
-            m_owner.CollapseRow(m_currentRow);
+            m_owner.CollapseRow(GetCurrentRow());
         else
-            moveTo(m_rows.FindParentRow(m_currentRow));
+            moveTo(m_rows.FindParentRow(GetCurrentRow()));
         return true;
     case VK_MULTIPLY:
         if (hasChildren)
-            m_owner.ExpandRow(m_currentRow, true);
+            m_owner.ExpandRow(GetCurrentRow(), true);
         return true;
     default:
         return false;
@@ -78,29 +78,29 @@ bool CZriTreeCtrl::OnNavigationKey(WPARAM key)
 
 void CZriTreeCtrl::OnKeyDown(WPARAM key)
 {
-    const ItemPtr current = GetRowItem(m_currentRow);
+    const ItemPtr current = GetRowItem(GetCurrentRow());
     if ((key == VK_RETURN || key == VK_SPACE) && current && current->is_enabled())
-        m_owner.ToggleRow(m_currentRow);
+        m_owner.ToggleRow(GetCurrentRow());
     m_owner.OnKey(int32_t(key));
 }
 
 BOOL CZriTreeCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                         DWORD map)
 {
-    if (message == WM_SETFOCUS && m_currentRow == NoTreeRow)
+    if (message == WM_SETFOCUS && GetCurrentRow() == NoTreeRow)
         SetCurrentItem(0);
     else if (message == WM_KILLFOCUS)
         invalidate();
     MessageMap handlers(*this, message, result);
     handlers.On(WM_KEYDOWN, [&] { OnKeyDown(wParam); });
-    return handlers.Handled() || ZriControlWindow::ProcessWindowMessage(window, message, wParam, lParam, result, map);
+    return handlers.Handled() || ScrollingRows::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }
 
 // --- Mouse. A slot of the item may have removed its row, or freed the whole tree; the item then has no row.
 
 int CZriTreeCtrl::fire_onclick(const ItemPtr& item)
 {
-    const int result = ZriControlWindow::fire_onclick(item);
+    const int result = ScrollingRows::fire_onclick(item);
     const int32_t row = RowOfItemOrParent(item);
     if (row == NoTreeRow)
         return result;
@@ -110,7 +110,7 @@ int CZriTreeCtrl::fire_onclick(const ItemPtr& item)
     }
     SetCurrentItem(row);
     if (item == GetRowItem(row)) {
-        EnsureRowVisible(row);
+        BringIntoView(row);
         if (m_owner.OnRowClick(row))
             return result | EventHandled;
     }
@@ -119,7 +119,7 @@ int CZriTreeCtrl::fire_onclick(const ItemPtr& item)
 
 int CZriTreeCtrl::fire_ondblclick(const ItemPtr& item)
 {
-    const int result = ZriControlWindow::fire_ondblclick(item);
+    const int result = ScrollingRows::fire_ondblclick(item);
     const int32_t row = RowOfItemOrParent(item);
     if (row == NoTreeRow)
         return result;
@@ -130,7 +130,7 @@ int CZriTreeCtrl::fire_ondblclick(const ItemPtr& item)
 
 int CZriTreeCtrl::fire_onrightclick(const ItemPtr& item)
 {
-    const int result = ZriControlWindow::fire_onrightclick(item);
+    const int result = ScrollingRows::fire_onrightclick(item);
     return result | handled_if(RowOfItemOrParent(item) != NoTreeRow && m_owner.OnItemRightClick(item));
 }
 
@@ -157,7 +157,7 @@ int32_t CZriTreeCtrl::DraggedRow(const ZriDragInfo& drag) const
 int32_t CZriTreeCtrl::RowUnderDrag(const ZriDragInfo& drag)
 {
     const RECT client = get_client_rect();
-    if (!PtInRect(&client, drag.point) || !ZriControlWindow::on_drag_over(drag))
+    if (!PtInRect(&client, drag.point) || !ScrollingRows::on_drag_over(drag))
         return NoTreeRow;
     return RowOfItemOrParent(hit_test_item(drag.point.x, drag.point.y, is_enabled_and_visible));
 }

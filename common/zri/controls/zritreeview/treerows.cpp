@@ -25,14 +25,6 @@ int32_t TreeRows::FindRowOfNode(const HVNodePtr& node) const
     return found == m_rows.end() ? NoTreeRow : int32_t(found - m_rows.begin());
 }
 
-int32_t TreeRows::FindRowOfId(uint32_t id, int32_t expected) const
-{
-    if (const TreeRowData* const row = At(expected); row && row->id == id)
-        return expected;
-    const auto found = std::ranges::find(m_rows, id, &TreeRowData::id);
-    return found == m_rows.end() ? NoTreeRow : int32_t(found - m_rows.begin());
-}
-
 int32_t TreeRows::CountVisibleDescendants(int32_t row, bool directOnly) const
 {
     const TreeRowData* const parent = At(row);

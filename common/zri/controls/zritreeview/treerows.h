@@ -34,7 +34,6 @@ public:
     int32_t TopRowCount() const;
     int32_t FindParentRow(int32_t row) const;
     int32_t FindRowOfNode(const HVNodePtr& node) const;
-    int32_t FindRowOfId(uint32_t id, int32_t expected) const; // looks at the expected row first
     int32_t CountVisibleDescendants(int32_t row, bool directOnly) const;
     int32_t FirstRowBelow(LONG y) const; // the first one that ends below y, else Count()
 

@@ -1,6 +1,5 @@
 #include "common/zri/controls/zritreeview/treetemplates.h"
 
-#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/layouts/rect_math.h"
 #include "common/zri/zri_utils.h"
 
@@ -50,7 +49,6 @@ void TreeRowFactory::Load(const IZriTreeTemplateProvider& templates, std::wstrin
     const ItemPtr folder = clone_item(templates.GetTemplateFolderRowItem());
     m_prototypes = {clone_item(templates.GetTemplateSinlgeRowItem()), folder, root};
     m_imagesFolder = std::move(imagesFolder);
-    m_selected.reset();
     m_selectionLook = folder->pressed_item;
     for (const ItemPtr& prototype : m_prototypes)
         prototype->pressed_item.reset(); // or every click would toggle it
@@ -103,23 +101,6 @@ void TreeRowFactory::UpdateRowExpandState(const ItemPtr& rowItem, const TreeRowD
         set_item_image(expander, m_imagesFolder + (row.expanded ? L"expand_minus.png" : L"expand_plus.png"));
     if (expander->is_enabled() != row.HasChildren())
         set_item_state(expander, ZRItemState::disable, nullptr, !row.HasChildren(), nullptr);
-}
-
-void TreeRowFactory::ApplySelectionLook(const ItemPtr& rowItem)
-{
-    if (rowItem == m_selected)
-        return;
-    SwapSelectionLook();
-    m_selected = rowItem;
-    SwapSelectionLook();
-}
-
-void TreeRowFactory::SwapSelectionLook()
-{
-    if (!m_selected)
-        return;
-    exchange_look(m_selected, m_selectionLook);
-    apply_item_state(m_selected);
 }
 
 } // namespace ZRILibrary

@@ -44,17 +44,14 @@ public:
 
     void FillCells(const ItemPtr& rowItem, const TreeItemData& data) const;
     void UpdateRowExpandState(const ItemPtr& rowItem, const TreeRowData& row) const;
-    // Moves the look of the current row to this item, which may be empty.
-    void ApplySelectionLook(const ItemPtr& rowItem);
+    const ItemPtr& SelectionLook() const { return m_selectionLook; } // of the current row; may be empty
 
 private:
     const ItemPtr& Prototype(TreeItemKind kind) const;
-    void SwapSelectionLook();
 
     std::array<ItemPtr, 3> m_prototypes; // by TreeItemKind
     std::wstring m_imagesFolder;
-    ItemPtr m_selectionLook; // while an item is selected, this holds that item's plain look
-    ItemPtr m_selected;
+    ItemPtr m_selectionLook;
 };
 
 } // namespace ZRILibrary

@@ -1,12 +1,19 @@
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 
 #include "common/errorhandling/log.h"
-#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "common/zri/items/item_list.h"
+#include "common/zri/layouts/rect_math.h"
 
 namespace ZRILibrary {
 
-CZriTreeCtrl::CZriTreeCtrl(IZriTreeCtrlOwner& owner) : ZriControlWindow({L"ZRITreeCtrl", ChildStyle}), m_owner(owner)
+namespace {
+
+constexpr LONG RowGap = 1;
+constexpr LONG LeastContentHeight = 32;
+
+} // namespace
+
+CZriTreeCtrl::CZriTreeCtrl(IZriTreeCtrlOwner& owner) : ScrollingRows({L"ZRITreeCtrl", ChildStyle}), m_owner(owner)
 {
 }
 
@@ -32,7 +39,6 @@ void CZriTreeCtrl::Clear()
 {
     EndCellEdit(true);
     reset_geometry();
-    m_currentRow = NoTreeRow;
     m_draggedNode = nullptr;
     m_rows.Clear();
     StackRows(0);
@@ -42,7 +48,7 @@ bool CZriTreeCtrl::on_free()
 {
     Clear();
     m_cellEditItem.reset();
-    return ZriControlWindow::on_free();
+    return ScrollingRows::on_free();
 }
 
 bool CZriTreeCtrl::Fill(const IZriTreeDataProvider& provider)
@@ -57,7 +63,7 @@ bool CZriTreeCtrl::ExpandRow(const IZriTreeDataProvider& provider, int32_t row, 
 {
     if (!AddChildren_Internal(provider, row, allLevels))
         return false;
-    EnsureRowVisible(row);
+    BringIntoView(row);
     return true;
 }
 
@@ -68,7 +74,7 @@ bool CZriTreeCtrl::CollapseRow(int32_t row)
         return false;
     data->expanded = false;
     DeleteRows_Internal(row + 1, m_rows.CountVisibleDescendants(row, false), row);
-    EnsureRowVisible(row);
+    BringIntoView(row);
     return true;
 }
 
@@ -101,7 +107,7 @@ bool CZriTreeCtrl::RefreshRow(const IZriTreeDataProvider& provider, int32_t row)
     data->item = provider.MakeItem(data->item.node);
     data->item.kind = kind;
     data->childCount = provider.GetChildCount(data->item.node);
-    RefillRowItem(row);
+    FillRowsAgain();
     if (!data->HasChildren())
         CollapseRow(row);
     layout_items();
@@ -112,12 +118,8 @@ bool CZriTreeCtrl::AddChildren_Internal(const IZriTreeDataProvider& provider, in
 {
     const TraceScope trace(DBG, L"CZriTreeCtrl::AddChildren_Internal");
     const int32_t firstMoved = allLevels ? row + 1 : row + 1 + m_rows.CountVisibleDescendants(row, false);
-    const TreeRowData* const current = m_rows.At(m_currentRow);
-    const uint32_t currentId = current ? current->id : 0;
     if (m_rows.AddChildren(provider, row, allLevels) == 0)
         return false;
-    if (m_currentRow >= firstMoved)
-        m_currentRow = m_rows.FindRowOfId(currentId, m_currentRow);
     StackRows(firstMoved);
     return true;
 }
@@ -126,38 +128,88 @@ bool CZriTreeCtrl::AddChildren_Internal(const IZriTreeDataProvider& provider, in
 void CZriTreeCtrl::DeleteRows_Internal(int32_t first, int32_t count, int32_t nextCurrentRow)
 {
     const TraceScope trace(DBG3, L"CZriTreeCtrl::DeleteRows_Internal");
-    const bool losesCurrent = m_currentRow >= first && m_currentRow < first + count;
-    if (losesCurrent) {
+    if (GetCurrentRow() >= first && GetCurrentRow() < first + count)
         EndCellEdit(true);
-        m_currentRow = nextCurrentRow;
-    } else if (m_currentRow >= first) {
-        m_currentRow -= count;
-    }
     m_rows.Remove(first, count);
-    StackRows(first);
-    if (losesCurrent)
-        m_owner.OnCurrentItemChanged();
+    StackRows(first, nextCurrentRow);
+}
+
+// Runs after every change of the rows, with the first one that may lie elsewhere now.
+void CZriTreeCtrl::StackRows(int32_t first, int32_t nextCurrentRow)
+{
+    const TreeRowData* const above = m_rows.At(first - 1);
+    LONG top = above ? above->rect.bottom + RowGap : 0;
+    for (TreeRowData& row : m_rows.All().subspan(size_t(first))) {
+        row.rect = shifted_rect(m_factory.MeasureRow(row), 0, top);
+        top = row.rect.bottom + RowGap;
+    }
+    m_content = {0, 0, 0, std::max(top - RowGap, LeastContentHeight)};
+    for (const TreeRowData& row : m_rows.All())
+        m_content.right = std::max(m_content.right, row.rect.right);
+    FollowNodes(nextCurrentRow);
+    for (const auto& [index, row] : m_rowItems)
+        m_factory.UpdateRowExpandState(row.item, *m_rows.At(index));
+    layout_items();
+    if (is_window())
+        update_scrollbars();
+    invalidate();
+}
+
+// --- What the rows show
+
+RECT CZriTreeCtrl::RowRect(int32_t row) const
+{
+    const TreeRowData* const data = m_rows.At(row);
+    const LONG right = std::max(rect_width(get_view_rect()), m_content.right);
+    return data ? RECT{data->rect.left, data->rect.top, right, data->rect.bottom} : RECT{};
+}
+
+LONG CZriTreeCtrl::RowPitch() const
+{
+    return rect_height(RowRect(0)) + RowGap;
+}
+
+HVNodePtr CZriTreeCtrl::GetRowNode(int32_t row) const
+{
+    return m_rows.At(row)->item.node;
+}
+
+ItemPtr CZriTreeCtrl::CreateRowItem(int32_t row)
+{
+    return m_factory.CreateRowItem(*m_rows.At(row));
+}
+
+void CZriTreeCtrl::FillRowItem(int32_t row, const ItemPtr& item)
+{
+    const TreeRowData data = *m_rows.At(row);
+    m_owner.OnRowItemFilled(item, data.item);
+    m_factory.FillCells(item, data.item);
+    m_factory.UpdateRowExpandState(item, data);
+}
+
+std::vector<ScrollingRows::Look> CZriTreeCtrl::LooksOfCurrentRow(const ItemPtr& item) const
+{
+    return {{item, m_factory.SelectionLook()}};
+}
+
+// --- The current row
+
+void CZriTreeCtrl::OnCurrentRowChanged()
+{
+    m_owner.OnCurrentItemChanged();
 }
 
 void CZriTreeCtrl::SetCurrentItem(int32_t row)
 {
-    if (!m_rows.At(row))
-        row = NoTreeRow;
-    if (row == m_currentRow)
-        return;
-    EndCellEdit(true);
-    for (const int32_t changed : {std::exchange(m_currentRow, row), row}) {
-        if (const TreeRowData* const data = m_rows.At(changed))
-            invalidate_row(*this, data->rect);
-    }
-    layout_items();
-    m_owner.OnCurrentItemChanged();
+    if (row != GetCurrentRow())
+        EndCellEdit(true);
+    SetCurrentRow(row);
 }
 
 void CZriTreeCtrl::SelectRow(int32_t row)
 {
     SetCurrentItem(row);
-    EnsureRowVisible(m_currentRow);
+    BringIntoView(row);
 }
 
 } // namespace ZRILibrary

@@ -2,14 +2,11 @@
 // The window that shows the rows of a tree view. It expands, collapses, selects, edits and drags them, and leaves it to
 // its owner (zritreeviewctrl.h) what a click, a key or a drop means.
 //
-// Only the rows in view, the current row and those that are in use (see is_row_in_use) have items. So the cost of
-// scrolling and selecting does not depend on the number of rows.
-//
 // Rows are counted from the top. Operations on a row that does not exist return false and change nothing.
 
 #include "common/zri/controls/simpleeditctrl/editsink.h"
+#include "common/zri/controls/zrilistview/scrollingrows.h"
 #include "common/zri/controls/zritreeview/treetemplates.h"
-#include "common/zri/zri_window_control.h"
 
 namespace ZRILibrary {
 
@@ -37,7 +34,7 @@ public:
     virtual void OnRowItemFilled(const ItemPtr& rowItem, const TreeItemData& data) = 0;
 };
 
-class CZriTreeCtrl final : public ZriControlWindow, private IEditSink {
+class CZriTreeCtrl final : public ScrollingRows, private IEditSink {
 public:
     // The owner calls on_free before it is destroyed.
     explicit CZriTreeCtrl(IZriTreeCtrlOwner& owner);
@@ -59,22 +56,13 @@ public:
     bool RefreshRow(const IZriTreeDataProvider& provider, int32_t row);
 
     const TreeRows& Rows() const { return m_rows; }
-    int32_t RowCount() const { return m_rows.Count(); }
-    int32_t GetCurrentRow() const { return m_currentRow; }
+    int32_t RowCount() const override { return m_rows.Count(); }
+    RECT RowRect(int32_t row) const override;
+    RECT calc_layout_bounds(const RECT&) override { return m_content; }
+    ItemPtr GetRowItem(int32_t row) { return RowItem(row); }
+    int32_t RowOfItemOrParent(const ItemPtr& item) const { return RowOfItem(item); }
     void SetCurrentItem(int32_t row);
     void SelectRow(int32_t row); // also brings it into view
-
-    // --- Items and scrolling (treeitems.cpp)
-
-    ItemPtr GetRowItem(int32_t row) const; // empty for a row that has none at present
-    int32_t RowOfItemOrParent(const ItemPtr& item) const;
-
-    RECT layout_items() override;
-    RECT calc_layout(const RECT& rect, const RECT& sizeHint) override;
-    RECT calc_layout_bounds(const RECT&) override { return m_content; }
-    bool SetScrollSize(int width, int height) override;
-    int ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
-                       UINT flags) override;
 
     // --- Keyboard, mouse, and drag and drop (treeinput.cpp)
 
@@ -97,22 +85,18 @@ public:
     void EndCellEdit(bool cancel);
 
 private:
-    struct RowItem {
-        uint32_t id = 0;
-        int32_t row = NoTreeRow;
-        ItemPtr item;
-        std::wstring inputAsFilled; // see row_input
-    };
-
     bool AddChildren_Internal(const IZriTreeDataProvider& provider, int32_t row, bool allLevels);
     void DeleteRows_Internal(int32_t first, int32_t count, int32_t nextCurrentRow);
+    void StackRows(int32_t first, int32_t nextCurrentRow = NoRow);
 
-    void StackRows(int32_t first);
-    void UpdateRowItems(const RECT& view);
-    RowItem FindOrCreateRowItem(int32_t row, const TreeRowData& data);
-    void RefillRowItem(int32_t row);
-    void FillRowItem(const ItemPtr& item, const TreeRowData& row);
-    void EnsureRowVisible(int32_t row);
+    ItemPtr CreateRowItem(int32_t row) override;
+    void FillRowItem(int32_t row, const ItemPtr& item) override;
+    void OnCurrentRowChanged() override;
+    HVNodePtr GetRowNode(int32_t row) const override;
+    int32_t RowAt(LONG y) const override { return m_rows.FirstRowBelow(y); }
+    LONG RowPitch() const override;
+    RECT ContentRect() const override { return m_content; }
+    std::vector<Look> LooksOfCurrentRow(const ItemPtr& item) const override;
 
     bool OnNavigationKey(WPARAM key);
     void OnKeyDown(WPARAM key);
@@ -127,11 +111,8 @@ private:
 
     IZriTreeCtrlOwner& m_owner;
     TreeRows m_rows;
-    int32_t m_currentRow = NoTreeRow;
     RECT m_content{};
-
     TreeRowFactory m_factory;
-    std::vector<RowItem> m_rowItems;
     HVNodePtr m_draggedNode;
 
     ItemPtr m_cellEditItem;                        // during an edit it lies in the current row's item

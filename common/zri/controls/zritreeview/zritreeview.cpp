@@ -62,7 +62,6 @@ bool ZRITreeView::on_free()
 void ZRITreeView::SetNodeValue(const HVNodePtr& value)
 {
     m_data.SetDataNode(value);
-    TreeCtrl()->SetCurrentItem(NoTreeRow);
     TreeCtrl()->Clear();
     Refill();
 }
