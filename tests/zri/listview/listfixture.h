@@ -1,8 +1,8 @@
 #pragma once
 // A window that one list view fills, and what its user sees and clicks.
 
+#include "common/zri/controls/rowview/statusbar.h"
 #include "common/zri/controls/zrilistview/lvheaderctrl.h"
-#include "common/zri/controls/zrilistview/lvstatusbar.h"
 #include "common/zri/controls/zrilistview/zrilistctrl.h"
 #include "common/zri/controls/zrilistview/zrilistview.h"
 #include "tests/zri/support/layoutfixture.h"

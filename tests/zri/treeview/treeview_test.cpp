@@ -1,4 +1,4 @@
-#include "common/zri/controls/zrilistview/lvstatusbar.h"
+#include "common/zri/controls/rowview/statusbar.h"
 #include "common/zri/controls/zritreeview/zritreeview.h"
 #include "common/zri/layouts/rect_math.h"
 #include "platform/text.h"

@@ -1,8 +1,8 @@
 #include "common/zri/controls/zrilistview/lvcore.h"
 
 #include "common/helpers/flagset.h"
+#include "common/zri/controls/rowview/statusbar.h"
 #include "common/zri/controls/zrilistview/lvheaderctrl.h"
-#include "common/zri/controls/zrilistview/lvstatusbar.h"
 #include "common/zri/controls/zrilistview/zrilistctrl.h"
 #include "common/zri/graphics/primitives.h"
 #include "common/zri/painting/paint_context.h"

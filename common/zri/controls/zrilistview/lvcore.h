@@ -6,9 +6,9 @@
 // The order of use: Create, SetFlags, OnLayoutLoaded, SetLayout, BuildTemplates, FillCaptions, StartFill; Refresh after
 // the data has changed; Reset before it is built again.
 
+#include "common/zri/controls/rowview/viewsupport.h"
 #include "common/zri/controls/zrilistview/lvdataprovider.h"
 #include "common/zri/controls/zrilistview/lvtemplates.h"
-#include "common/zri/controls/zrilistview/viewsupport.h"
 #include "platform/messages.h"
 
 #include <array>

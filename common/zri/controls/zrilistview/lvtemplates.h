@@ -1,8 +1,8 @@
 #pragma once
 // Finds the templates of a list view's header, rows and cells by their names (see listview.xml).
 
+#include "common/zri/controls/rowview/templatesource.h"
 #include "common/zri/controls/zrilistview/lvlayout.h"
-#include "common/zri/controls/zrilistview/lvtemplatesource.h"
 
 #include <set>
 

@@ -7,8 +7,8 @@
 // bar begins, whether it is shown or not. They are never narrower than their cell templates: a narrower view scrolls
 // sideways.
 
+#include "common/zri/controls/rowview/scrollingrows.h"
 #include "common/zri/controls/zrilistview/lvselection.h"
-#include "common/zri/controls/zrilistview/scrollingrows.h"
 #include "common/zri/layouts/rect_math.h"
 
 namespace ZRILibrary {

@@ -17,9 +17,9 @@
 // "list_item_dbl_click", "list_item_delete", "list_item_edit", "list_show_context_menu" (after the clicked item);
 // and "header_show_context_menu" with the header's item.
 
+#include "common/zri/controls/rowview/rowviewwindow.h"
 #include "common/zri/controls/zrilistview/grouplvdataprovider.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
-#include "common/zri/controls/zrilistview/rowviewwindow.h"
 
 namespace ZRILibrary {
 

@@ -3,7 +3,7 @@
 //
 // A row template may hold "spacer", which grows with the level, "imgexpand", and "item" with "icon" and "celltext".
 
-#include "common/zri/controls/zrilistview/lvtemplatesource.h"
+#include "common/zri/controls/rowview/templatesource.h"
 #include "common/zri/controls/zritreeview/treerows.h"
 
 #include <array>

@@ -4,8 +4,8 @@
 //
 // Rows are counted from the top. Operations on a row that does not exist return false and change nothing.
 
+#include "common/zri/controls/rowview/scrollingrows.h"
 #include "common/zri/controls/simpleeditctrl/editsink.h"
-#include "common/zri/controls/zrilistview/scrollingrows.h"
 #include "common/zri/controls/zritreeview/treetemplates.h"
 
 namespace ZRILibrary {

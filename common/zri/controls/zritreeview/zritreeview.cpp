@@ -3,7 +3,7 @@
 #include "common/zri/controls/zritreeview/zritreeview.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/controls/zrilistview/lvstatusbar.h"
+#include "common/zri/controls/rowview/statusbar.h"
 #include "common/zri/markup/attributes.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zritem.h"

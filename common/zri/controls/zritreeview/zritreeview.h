@@ -20,7 +20,7 @@
 // Signals, those of the list view: "list_item_selection_changed"(row), "list_item_dbl_click"(row),
 //   "list_item_delete"(row) for the Delete key, "list_show_context_menu"(item, row) for a right click or a "btn_menu".
 
-#include "common/zri/controls/zrilistview/rowviewwindow.h"
+#include "common/zri/controls/rowview/rowviewwindow.h"
 #include "common/zri/controls/zritreeview/zritreeviewctrl.h"
 
 namespace ZRILibrary {

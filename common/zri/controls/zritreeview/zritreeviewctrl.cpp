@@ -1,7 +1,7 @@
 #include "common/zri/controls/zritreeview/zritreeviewctrl.h"
 
 #include "common/errorhandling/log.h"
-#include "common/zri/controls/zrilistview/lvstatusbar.h"
+#include "common/zri/controls/rowview/statusbar.h"
 #include "common/zri/layouts/rect_math.h"
 
 namespace ZRILibrary {

@@ -4,7 +4,7 @@
 //
 // Set it up in this order: CreateWindows, SetProviders, Load, ApplyTemplates, SetFlags, Refill.
 
-#include "common/zri/controls/zrilistview/viewsupport.h"
+#include "common/zri/controls/rowview/viewsupport.h"
 #include "common/zri/controls/zritreeview/zritreectrl.h"
 
 namespace ZRILibrary {

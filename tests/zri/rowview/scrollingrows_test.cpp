@@ -1,7 +1,7 @@
 // The rule of ScrollingRows, at random and beside a plain model: exactly the rows that are in view, current or hold
 // what the user entered have items, and each item shows its own entry, wherever that is after a change of the rows.
 
-#include "common/zri/controls/zrilistview/scrollingrows.h"
+#include "common/zri/controls/rowview/scrollingrows.h"
 #include "common/zri/zri_utils.h"
 #include "tests/zri/support/layoutfixture.h"
 

@@ -1,4 +1,4 @@
-#include "common/zri/controls/zrilistview/lvstatusbar.h"
+#include "common/zri/controls/rowview/statusbar.h"
 
 #include "common/zri/items/item_list.h"
 #include "common/zri/zri_async.h"

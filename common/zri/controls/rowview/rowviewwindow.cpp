@@ -1,4 +1,4 @@
-#include "common/zri/controls/zrilistview/rowviewwindow.h"
+#include "common/zri/controls/rowview/rowviewwindow.h"
 
 namespace ZRILibrary {
 

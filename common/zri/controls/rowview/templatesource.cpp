@@ -1,4 +1,4 @@
-#include "common/zri/controls/zrilistview/lvtemplatesource.h"
+#include "common/zri/controls/rowview/templatesource.h"
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/errortext.h"

@@ -1,7 +1,7 @@
-#include "common/zri/controls/zrilistview/scrollingrows.h"
+#include "common/zri/controls/rowview/scrollingrows.h"
 
 #include "common/zri/controlcore/scrollbar.h"
-#include "common/zri/controls/zrilistview/viewsupport.h"
+#include "common/zri/controls/rowview/viewsupport.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/rect_math.h"
 #include "common/zri/zri_statemgmt.h"

@@ -1,4 +1,4 @@
-#include "common/zri/controls/zrilistview/viewsupport.h"
+#include "common/zri/controls/rowview/viewsupport.h"
 
 #include "common/errorhandling/log.h"
 #include "common/zri/layouts/rect_math.h"
