@@ -135,7 +135,9 @@ bool HasSlot(const SignalSlotHolder& holder, const CallGraph& signal)
 CallGraph get_call_graph(void* object, const std::wstring& signalName)
 {
     const SignalGraph* const graph = signal_graph();
-    return graph ? graph->call_graph(object, signalName) : CallGraph{{.name = signalName, .target = object}, {}};
+    const bool isNamed = !signalName.empty(); // otherwise all signals of the object would be raised
+    return graph && isNamed ? graph->call_graph(object, signalName)
+                            : CallGraph{{.name = signalName, .target = object}, {}};
 }
 
 LONG call_slots(const CallGraph& callGraph, const SignalParamsList& argumentSets, uint64_t newestObject)

@@ -78,10 +78,46 @@ bool SignalGraph::set_signal_disabled(void* object, const std::wstring& name, bo
     return ChangeOptions(object, name, [&](SignalOptions& options) { options.disabled = disabled; });
 }
 
+void SignalGraph::add_signal(void* object, const std::wstring& name)
+{
+    std::lock_guard lock(m_mutex);
+    FindOrAdd(object, name);
+}
+
+void SignalGraph::remove_signal(void* object, const std::wstring& name)
+{
+    Vertices::node_type removed;
+    std::lock_guard lock(m_mutex);
+    if (Vertex* const vertex = Find(object, name)) {
+        RemoveConnections(*vertex);
+        removed = m_objects[object].extract(name);
+    }
+}
+
 bool SignalGraph::signal_exists(void* object, const std::wstring& name) const
 {
     std::lock_guard lock(m_mutex);
     return Find(object, name) != nullptr;
+}
+
+bool SignalGraph::has_object(void* object) const
+{
+    std::lock_guard lock(m_mutex);
+    return m_objects.contains(object);
+}
+
+bool SignalGraph::is_empty() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_objects.empty();
+}
+
+void SignalGraph::RemoveConnections(Vertex& vertex)
+{
+    for (Vertex* source : vertex.sources)
+        std::erase(source->targets, &vertex);
+    for (Vertex* target : vertex.targets)
+        target->sources.erase(&vertex);
 }
 
 bool SignalGraph::remove_object(void* object)
@@ -91,12 +127,8 @@ bool SignalGraph::remove_object(void* object)
     const auto vertices = m_objects.find(object);
     if (vertices == m_objects.end())
         return false;
-    for (auto& [name, vertex] : vertices->second) {
-        for (Vertex* source : vertex->sources)
-            std::erase(source->targets, vertex.get());
-        for (Vertex* target : vertex->targets)
-            target->sources.erase(vertex.get());
-    }
+    for (auto& [name, vertex] : vertices->second)
+        RemoveConnections(*vertex);
     removed = m_objects.extract(vertices);
     return true;
 }
@@ -193,21 +225,39 @@ private:
     bool m_isTooDeep = false;
 };
 
+CallGraph SignalGraph::Follow(const Vertex& vertex)
+{
+    TreeBuilder builder;
+    CallGraph graph = builder.Build(vertex);
+    graph.is_too_deep = builder.IsTooDeep();
+    if (graph.is_too_deep)
+        graph.targets.clear();
+    return graph;
+}
+
 CallGraph SignalGraph::call_graph(void* object, const std::wstring& name) const
 {
+    if (name.empty())
+        return object_call_graph(object);
     CallGraph graph{{.name = name, .target = object}, {}};
     {
-        TreeBuilder builder;
         std::lock_guard lock(m_mutex);
         if (const Vertex* const vertex = Find(object, name))
-            graph = builder.Build(*vertex);
-        graph.is_too_deep = builder.IsTooDeep();
+            graph = Follow(*vertex);
     }
-    if (graph.is_too_deep) {
-        graph.targets.clear();
+    if (graph.is_too_deep)
         LOG(ERR, L"ZRI: SIGNAL: '" << name << L"' is circular or too deep");
-    }
     return graph;
+}
+
+CallGraph SignalGraph::object_call_graph(void* object) const
+{
+    CallGraph root;
+    std::lock_guard lock(m_mutex);
+    if (const auto vertices = m_objects.find(object); vertices != m_objects.end())
+        for (const auto& [name, vertex] : vertices->second)
+            root.targets.push_back(Follow(*vertex));
+    return root;
 }
 
 SignalOptions SignalGraph::signal_options(void* object, const std::wstring& name) const

@@ -49,7 +49,13 @@ public:
     bool set_signal_options(void* object, const std::wstring& name, bool post, bool send, LONG timeOut);
     bool set_signal_disabled(void* object, const std::wstring& name, bool disabled);
 
+    // The graph knows a signal from its first connection or add_signal until it is removed, and an object from its
+    // first signal until remove_object.
+    void add_signal(void* object, const std::wstring& name);
+    void remove_signal(void* object, const std::wstring& name); // with all its connections
     bool signal_exists(void* object, const std::wstring& name) const;
+    bool has_object(void* object) const;
+    bool is_empty() const;
     bool remove_object(void* object); // with all its connections
     // Copies the connections and arguments of `from` to `to`; connections within `from` become connections within `to`.
     void copy_object(void* from, void* to);
@@ -58,8 +64,11 @@ public:
 
     // Cycles are cut where a connection leads back into its own path, and where it leads on in a cycle from a signal
     // that the graph contains already. An unconnected signal has no targets. Logs an error for a graph that is too
-    // deep.
+    // deep. Without a name, it is object_call_graph.
     CallGraph call_graph(void* object, const std::wstring& name) const;
+    // Returns a root without name and object, with the call graph of each signal and slot of the object as a target.
+    // For inspection only: it must not be run.
+    CallGraph object_call_graph(void* object) const;
     SignalOptions signal_options(void* object, const std::wstring& name) const;
 
 private:
@@ -76,8 +85,10 @@ private:
     template <class Change>
     bool ChangeOptions(void* object, const std::wstring& name, Change&& change);
     static void Connect(Vertex& source, Vertex& target);
+    static void RemoveConnections(Vertex& vertex);
     static bool Reaches(const Vertex& start, const Vertex& end);
     class TreeBuilder;
+    static CallGraph Follow(const Vertex& vertex);
 
     mutable std::mutex m_mutex;
     std::unordered_map<void*, Vertices> m_objects;

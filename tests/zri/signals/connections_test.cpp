@@ -5,6 +5,7 @@
 #include "tests/zri/signals/signalfixture.h"
 
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -49,6 +50,35 @@ TEST_F(Graph, KeepsTheOrderOfConnectionAndNothingTwice)
     EXPECT_EQ(Reached(&a, L"s"), L"s(second)");
     graph.clear();
     EXPECT_FALSE(graph.signal_exists(&a, L"s"));
+}
+
+TEST_F(Graph, KnowsItsObjectsAndTheirSignals)
+{
+    EXPECT_TRUE(graph.is_empty());
+    EXPECT_TRUE(graph.object_call_graph(&a).targets.empty());
+    graph.add_signal(&a, L"alone");
+    graph.connect(&a, L"s", &b, L"step");
+    graph.connect(&b, L"step", &c, L"end");
+    graph.add_signal(&a, L"s"); // it keeps its connections
+    const CallGraph root = graph.call_graph(&a, L"");
+    std::set<std::wstring> signals;
+    for (const CallGraph& signal : root.targets)
+        signals.insert(Describe(signal));
+    EXPECT_EQ(root.options.target, nullptr);
+    EXPECT_EQ(signals, (std::set<std::wstring>{L"alone", L"s(step(end))"}));
+
+    graph.remove_signal(&b, L"step");
+    graph.remove_signal(&b, L"unknown");
+    graph.remove_signal(&d, L"unknown");
+    EXPECT_EQ(Reached(&a, L"s"), L"s");
+    EXPECT_FALSE(graph.signal_exists(&b, L"step"));
+    EXPECT_TRUE(graph.has_object(&b));
+    EXPECT_FALSE(graph.has_object(&d));
+    for (int* object : {&a, &b, &c}) {
+        EXPECT_FALSE(graph.is_empty());
+        EXPECT_TRUE(graph.remove_object(object));
+    }
+    EXPECT_TRUE(graph.is_empty());
 }
 
 TEST_F(Graph, CutsCirclesButNotDiamonds)
@@ -194,6 +224,8 @@ TEST_F(Signals, FollowChainsAndOptions)
     EXPECT_FALSE(SignalBatch(&receiver, L"unknown").has_connected_slot());
     emit_signal(&receiver, L"start");
     EXPECT_EQ(receiver.TakeCalls(), (Calls{L"signal", L"get_result"}));
+    emit_signal(&receiver, L"");
+    EXPECT_EQ(receiver.TakeCalls(), Calls{});
 
     signal_graph()->set_signal_disabled(&receiver, L"step", true);
     emit_signal(&receiver, L"start");
