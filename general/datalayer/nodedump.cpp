@@ -58,6 +58,11 @@ TextStream& operator<<(TextStream& stream, const HVNodeDump& dump)
     return stream << dump.ToString();
 }
 
+void HVNodeDumpToString(TextStream& stream, const HVNodePtr& node)
+{
+    stream << HVNodeDump(node);
+}
+
 bool IsHiddenAttribute(const std::wstring& nodeType, const std::wstring& name)
 {
     return GetMasker().Hides(nodeType, name);

@@ -26,6 +26,7 @@ private:
 };
 
 TextStream& operator<<(TextStream& stream, const HVNodeDump& dump);
+void HVNodeDumpToString(TextStream& stream, const HVNodePtr& node); // with its whole subtree
 
 // For log lines that show a single value. Throws as HVNodeDump does.
 bool IsHiddenAttribute(const std::wstring& nodeType, const std::wstring& name);

@@ -12,6 +12,11 @@ std::string BinaryToString(std::span<const std::byte> bytes)
     return std::string(HexPrefix) + HexFromBytes(bytes);
 }
 
+void BinaryToString(std::span<const std::byte> bytes, std::wstring& text)
+{
+    text = WideFromUtf8(BinaryToString(bytes));
+}
+
 void StringToBinary(std::string_view text, std::vector<std::byte>& bytes)
 {
     const bool hex = text.starts_with(HexPrefix);

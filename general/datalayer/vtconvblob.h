@@ -8,6 +8,7 @@
 #include <vector>
 
 std::string BinaryToString(std::span<const std::byte> bytes);
+void BinaryToString(std::span<const std::byte> bytes, std::wstring& text);
 
 // Throws HRX: E_INVALIDARG without one of the two prefixes, ERROR_INVALID_DATA for digits that do not decode.
 void StringToBinary(std::string_view text, std::vector<std::byte>& bytes);

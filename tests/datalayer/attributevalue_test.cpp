@@ -1,6 +1,7 @@
 #include "general/datalayer/attributevalue.h"
 
 #include "common/errorhandling/results.h"
+#include "general/datalayer/vtconvblob.h"
 
 #include <gtest/gtest.h>
 
@@ -140,6 +141,15 @@ TEST(AttributeValue, Converts)
     };
     for (const auto& [value, converted] : conversions)
         EXPECT_EQ(Convert(value, converted.type), converted) << testing::PrintToString(value);
+}
+
+TEST(AttributeValue, WritesBinaryTextInBothWidths)
+{
+    const std::byte bytes[]{std::byte(0x01), std::byte(0xAB)};
+    std::wstring wide = L"former text";
+    BinaryToString(bytes, wide);
+    EXPECT_EQ(wide, L"HEX:01ab");
+    EXPECT_EQ(BinaryToString(bytes), "HEX:01ab");
 }
 
 TEST(AttributeValue, RefusesWhatDoesNotConvert)

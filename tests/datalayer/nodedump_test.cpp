@@ -28,6 +28,9 @@ TEST(NodeDump, ShowsTheElementUnderAHeader)
     EXPECT_EQ(HVNodeDump(node).ToString(),
               FormatText(L"HVNode[0x%p]:\r\n\t<n n=\"\\Box\">\r\n\t\t<n n=\"Item\"/>\r\n\t</n>", node.Get()));
     EXPECT_EQ(HVNodeDump(node, false).ToString(), FormatText(L"HVNode[0x%p]:\r\n\t<n n=\"\\Box\"/>", node.Get()));
+    TextStream stream;
+    HVNodeDumpToString(stream << L"Config: ", node);
+    EXPECT_EQ(stream.Text(), L"Config: " + HVNodeDump(node).ToString());
 }
 
 TEST(NodeDump, HidesTheValuesOfNamedAttributes)
