@@ -25,6 +25,7 @@ public:
     BOOL Create(int width, int height, DWORD flags = 0);
     // Decodes PNG, JPEG, BMP, GIF, ICO and any other installed format. On failure the old image is kept. A PNG marked
     // as 192 dpi has half its file's width and height in logical pixels; a high-DPI screen shows its full resolution.
+    // An EMF or WMF picture is sharp at every size to which it is stretched, until its pixels are read or changed.
     HRESULT Load(std::span<const std::byte> file, DWORD flags = 0);
     // As Load, but a PNG is decoded only when its pixels are first needed. For resources: the bytes must outlive the
     // image, and a damaged file is not reported but becomes a null image.
@@ -34,6 +35,7 @@ public:
     void Destroy();
 
     bool IsNull() const { return !m_bitmap && !m_undecoded; }
+    bool IsMetafile() const; // an EMF or WMF picture whose pixels were neither read nor changed
     HBITMAP GetBitmap() const;
     int GetWidth() const;
     int GetHeight() const;

@@ -2,6 +2,7 @@
 
 #include "platform/qt/bitmaps.h"
 
+#include "platform/qt/metafile.h"
 #include "platform/qt/pixelgrid.h"
 
 #include <QCache>
@@ -100,10 +101,26 @@ void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, co
     painter.setOpacity(before);
 }
 
+void DrawMetafile(QPainter& painter, const QRect& target, const Surface& source, const QRect& part, double opacity)
+{
+    painter.save();
+    painter.setOpacity(opacity);
+    painter.setClipRect(target, Qt::IntersectClip);
+    painter.translate(target.topLeft());
+    painter.scale(double(target.width()) / part.width(), double(target.height()) / part.height());
+    painter.translate(-part.topLeft());
+    source.drawing->Draw(painter, source.Area());
+    painter.restore();
+}
+
 } // namespace
 
 void QtLayer::DrawSurface(QPainter& painter, const QRect& target, Surface& source, const QRect& part, double opacity)
 {
+    if (source.drawing) {
+        DrawMetafile(painter, target, source, part, opacity);
+        return;
+    }
     if (painter.device() == &source.image) {
         DrawPixels(painter, target, source.image.copy(), part, opacity);
         return;

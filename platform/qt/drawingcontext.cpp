@@ -83,6 +83,7 @@ void DrawingContext::SelectBitmap(HGDIOBJ handle, std::shared_ptr<BitmapObject> 
     m_state.bitmapHandle = handle;
     m_state.bitmap = std::move(bitmap);
     m_surface = m_state.bitmap->surface;
+    m_surface->EndPainting(); // a metafile becomes pixels, which can be changed
     m_visible = m_surface->Area();
 }
 

@@ -1,6 +1,7 @@
 #include "platform/image.h"
 
 #include "platform/qt/bitmaps.h"
+#include "platform/qt/metafile.h"
 #include "platform/qt/picturefile.h"
 
 #include <utility>
@@ -75,6 +76,13 @@ BOOL CImage::Create(int width, int height, DWORD flags)
 
 HRESULT CImage::Load(std::span<const std::byte> file, DWORD flags)
 {
+    if (auto drawing = ReadMetafile(file)) {
+        Surface picture(std::move(drawing));
+        if (picture.image.isNull())
+            return E_OUTOFMEMORY;
+        Attach(AddBitmap(std::move(picture)));
+        return S_OK;
+    }
     QImage image = Decode(file, flags);
     if (image.isNull())
         return E_FAIL;
@@ -139,11 +147,18 @@ int CImage::GetHeight() const
     return surface ? surface->Area().height() : 0;
 }
 
+bool CImage::IsMetafile() const
+{
+    const auto surface = SurfaceOf(GetBitmap());
+    return surface && surface->drawing;
+}
+
 COLORREF CImage::GetPixel(int x, int y) const
 {
     const auto surface = SurfaceOf(GetBitmap());
     if (!surface || !surface->Area().contains(x, y))
         return CLR_INVALID;
+    surface->EndPainting();
     const QPointF middle = QPointF(x + 0.5, y + 0.5) * surface->Scale();
     return FromQColor(surface->image.pixelColor(int(middle.x()), int(middle.y())));
 }

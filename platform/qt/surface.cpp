@@ -1,5 +1,6 @@
 #include "platform/qt/surface.h"
 
+#include "platform/qt/metafile.h"
 #include "platform/qt/pixelgrid.h"
 #include "platform/user/geometry.h"
 #include "platform/user/painting.h"
@@ -79,6 +80,11 @@ Surface::Surface(QSize size, QImage::Format format, double scale) : image(EmptyI
 {
 }
 
+Surface::Surface(std::shared_ptr<const Metafile> picture) : Surface(picture->size, QImage::Format_ARGB32_Premultiplied)
+{
+    drawing = std::move(picture);
+}
+
 QRect Surface::Area() const
 {
     return {QPoint(), image.deviceIndependentSize().toSize()};
@@ -93,6 +99,8 @@ QPainter& Surface::Painter()
 
 void Surface::EndPainting()
 {
+    if (const auto picture = std::exchange(drawing, nullptr))
+        picture->Draw(Painter(), Area());
     painter.reset();
     holder = nullptr;
 }

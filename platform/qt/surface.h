@@ -17,6 +17,8 @@
 
 namespace QtLayer {
 
+struct Metafile;
+
 // Returns the highest scale factor of all screens, so that drawing is sharp on each.
 double ScreenScale();
 
@@ -27,6 +29,7 @@ double ScreenScale();
 struct Surface {
     Surface(QSize size, QImage::Format format, double scale = ScreenScale());
     explicit Surface(QImage pixels) : image(std::move(pixels)) {}
+    explicit Surface(std::shared_ptr<const Metafile> picture);
 
     double Scale() const { return image.devicePixelRatio(); }
     QRect Area() const;
@@ -43,7 +46,8 @@ struct Surface {
     // is not on the surface or the distance is no whole number of device pixels.
     bool Move(const QRect& target, QPoint distance);
 
-    QImage image; // never null: at least 1 x 1
+    QImage image;                            // never null: at least 1 x 1
+    std::shared_ptr<const Metafile> drawing; // not null: the pixels are made from it by the first call of EndPainting
     std::unique_ptr<QPainter> painter;
     const void* holder = nullptr; // the device context whose state the painter has
 };

@@ -42,7 +42,8 @@ void draw_gdiplus_image(HDC dc, const UI_Utils::GdiplusImage& image, const Image
 {
     if (!image.is_valid())
         return;
-    if (placement.angle % FullTurn != 0) {
+    const bool isStretchedMetafile = placement.scale && image.pixels().IsMetafile();
+    if (placement.angle % FullTurn != 0 && !isStretchedMetafile) {
         draw_turned(dc, image.pixels(), placement);
         return;
     }

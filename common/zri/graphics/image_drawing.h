@@ -13,7 +13,7 @@ struct ImagePlacement {
     bool scale = false; // stretched to the rectangle; else at natural size in its top left corner
     bool clip = false;  // GDI+ form only: an image at natural size is cut at the rectangle
     BYTE alpha = OpaqueAlpha;
-    int angle = 0; // GDI+ form only: degrees clockwise about the rectangle's centre
+    int angle = 0; // GDI+ form only: degrees clockwise about the rectangle's centre; no effect on a stretched metafile
 };
 
 // An empty image draws nothing.

@@ -6,6 +6,7 @@
 #include "platform/messages.h"
 #include "platform/window.h"
 #include "tests/platform/qt/canvas.h"
+#include "tests/platform/qt/metafilewriter.h"
 #include "tests/zri/support/layoutfixture.h"
 
 using namespace ZRILibrary;
@@ -132,6 +133,29 @@ TEST_F(Painting, ImagesArePlacedAsTheirFormAllows)
         draw_image_holder(dc, TwoColors(gdiplus), placement);
         EXPECT_EQ(Text(canvas.Drawn()), drawn);
         EXPECT_EQ(canvas.Pixel(blue.x, blue.y), Blue) << drawn;
+    }
+}
+
+// An EMF picture keeps its GDI+ form, and turns only at its natural size.
+TEST_F(Painting, MetafilesAreDrawnAtTheSizeOfTheirItem)
+{
+    EmfWriter file(10, 10);
+    file.NoPen();
+    file.Brush(Blue);
+    file.Add(43, {5, 0, 10, 10}); // the right half
+    ImageHolder image;
+    ASSERT_TRUE(image.load(file.Finish(), true));
+    const std::pair<ImagePlacement, const char*> cases[] = {
+        {{.rect = {20, 20, 60, 40}}, "25,20,30,30"},
+        {{.rect = {20, 20, 60, 40}, .scale = true}, "40,20,60,40"},
+        {{.rect = {20, 20, 60, 40}, .scale = true, .angle = 180}, "40,20,60,40"},
+        {{.rect = {20, 20, 30, 30}, .angle = 180}, "20,20,25,30"},
+        {{.rect = {20, 20, 27, 24}, .clip = true}, "25,20,27,24"},
+    };
+    for (const auto& [placement, drawn] : cases) {
+        canvas.Clear();
+        draw_image_holder(dc, image, placement);
+        EXPECT_EQ(Text(canvas.Drawn()), drawn);
     }
 }
 

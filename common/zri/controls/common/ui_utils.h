@@ -27,7 +27,6 @@ public:
     GdiplusImage(std::span<const std::byte> info, std::span<const std::byte> bits);
 
     // Decodes the bytes of a file and keeps no reference to them. Returns false, and is empty, when they are no image.
-    // Metafiles (EMF, WMF) have no decoder.
     bool load(std::span<const std::byte> file);
     // The same for a whole stream, whose position stays where it is. Null is no image. Throws an HRX when the stream
     // cannot be read.
