@@ -65,7 +65,9 @@ bool ErrorText::Parse(std::wstring_view text)
     std::wstring_view rest = text.substr(end.length);
     std::wstring_view sites;
     rest = rest.starts_with(L' ') ? rest.substr(1) : std::wstring_view();
-    if (const size_t bracket = rest.rfind(L'['); rest.size() > 1 && rest.ends_with(L']') && bracket != rest.npos) {
+    // A description may end in brackets too, such as those of a folder's name.
+    const size_t bracket = std::min(rest.rfind(L'['), rest.size());
+    if (rest.ends_with(L']') && rest.substr(bracket).starts_with(L"[0x")) {
         sites = rest.substr(bracket + 1, rest.size() - bracket - 2);
         rest = rest.substr(0, bracket);
         rest = rest.substr(0, rest.find_last_not_of(L" \t\r\n") + 1);

@@ -29,6 +29,8 @@ TEST(ErrorText, IsReadBackAsItWasWritten)
         {L"0x80004005", 0x80004005, L"", L""},
         {L"0x80004005  [0x12]", 0x80004005, L"", L"0x12"},
         {L"0x80004005 No ] here", 0x80004005, L"No ] here", L""},
+        {L"0x80070002 Stuff [old]", 0x80070002, L"Stuff [old]", L""},
+        {L"0x80070002 Stuff [old] [0x12]", 0x80070002, L"Stuff [old]", L"0x12"},
     };
     for (const auto& [text, code, description, callSites] : cases) {
         ErrorText error;
