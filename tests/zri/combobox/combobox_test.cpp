@@ -192,11 +192,34 @@ TEST_F(Combobox, ACheckableSelectionSurvivesItsOwnNode)
 
     Box().Clear();
     Box().SetNodeValue(node);
-    EXPECT_EQ(Text(), L"Banana, Cherry");
+    EXPECT_EQ(Text(), L"Banana, Cherry, Kiwi");
     Box().SetText(L"");
     EXPECT_TRUE(Box().GetNodeValue().GetAttributeNames().empty());
     Box().SetText(L"Apple, "); // as while typing
     EXPECT_EQ(get_string_attribute(Box().GetNodeValue(), L"current_id"), L"a");
+}
+
+TEST_F(Combobox, AValueIsReadBackAsItWasWritten)
+{
+    const std::string people = R"(values="[2:Smith, John|10:Smith|1:Doe, Jane]" )";
+    for (const std::string& mode : {std::string(), ReadOnly, Checkable, ReadOnly + Checkable}) {
+        LoadBox(people + mode);
+        const bool checkable = mode.find(Checkable) != mode.npos;
+        for (const auto& [text, ids] : {std::pair{L"Smith, John", Texts{L"2"}},
+                                        {L"Kiwi", {L"Kiwi"}},
+                                        {L"Smith, Doe, Jane", {L"10", L"1"}},
+                                        {L"Smith, John, Kiwi", {L"2", L"Kiwi"}}}) {
+            if (ids.size() > 1 && !checkable)
+                continue;
+            Box().SetText(text);
+            const HVNodePtr node = Box().GetNodeValue();
+            EXPECT_EQ(ListOf(node, L"selected_ids"), ids) << mode;
+            Box().Clear();
+            Box().SetNodeValue(node);
+            EXPECT_EQ(Text(), text) << mode;
+            EXPECT_EQ(ListOf(Box().GetNodeValue(), L"selected_ids"), ids) << mode;
+        }
+    }
 }
 
 TEST_F(Combobox, ATextThatIsSetChecksItsRows)

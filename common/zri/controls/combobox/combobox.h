@@ -16,7 +16,7 @@
 //   for the edit, with a placeholder or completion: placeholder_focus, select_all_on_tab_focus, edit_style_flags
 // Signals: "string_value_changed"(text), "node_value_changed"(node).
 
-#include "common/zri/controls/combobox/comboboxchoices.h"
+#include "common/zri/controls/combobox/comboboxselection.h"
 #include "common/zri/controls/part_connections.h"
 #include "common/zri/zri_control.h"
 
@@ -58,8 +58,7 @@ public:
     // The position of the choice with the current text; -1 when there is none.
     int32_t GetIntValue() override;
     void SetIntValue(int32_t index) override;
-    // The node that was set last, with the selection in "current_id", "selected_ids", "selected_values" and the child
-    // "values". A selected text that is no choice is its own id.
+    // The node that was set last, with the current selection (comboboxselection.h).
     HVNodePtr GetNodeValue() override;
     void SetNodeValue(const HVNodePtr& node) override;
 
@@ -74,7 +73,7 @@ public:
     void hide_popup(bool cancel) override;
 
 private:
-    using Texts = std::vector<std::wstring>;
+    using Texts = SelectedTexts;
 
     struct Templates {
         HVNodePtr popup;
@@ -88,11 +87,9 @@ private:
     void connect_parts();
     ControlPtr get_edit() const { return get_item_control(L"content/edit", false); }
 
-    Texts split_text(const std::wstring& text) const;
     Texts get_checked_texts();
     void set_checked_texts(Texts texts);
     void show_text(const std::wstring& text);
-    void select_from_node(const HVNodePtr& node);
 
     ItemPtr create_popup();
     ItemPtr create_row_template(ZriControlBase& dropdown);
@@ -107,7 +104,9 @@ private:
     int32_t m_dropdownWidth = 0; // 0: as wide as the combo box
 
     ComboboxChoices m_choices;
-    Texts m_checkedTexts; // the selection of a read-only, checkable combo box; all others read it from their text
+    // What a checkable combo box has selected, as long as its text is made of it. A text that was typed or set is
+    // split.
+    Texts m_checkedTexts;
     HVNodePtr m_nodeValue;
 
     SignalObject m_signalObject{this, L"CZriCombobox"};
