@@ -1,5 +1,6 @@
 #include "platform/qt/controls/rtfreader.h"
 
+#include "platform/qt/controls/codepages.h"
 #include "platform/qt/controls/textlinks.h"
 #include "platform/qt/fonts.h"
 
@@ -9,6 +10,8 @@
 #include <cctype>
 #include <charconv>
 #include <map>
+#include <optional>
+#include <set>
 #include <vector>
 
 namespace QtLayer {
@@ -19,19 +22,18 @@ namespace {
 constexpr int LargestNumber = 0xFFFF;
 constexpr int LargestFontPixels = 1000;
 
-// The characters that \'80 to \'9F stand for.
-constexpr char16_t HighCharacters[]{
-    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
-};
-
 const std::map<std::string_view, char16_t> Symbols{
     {"tab", '\t'},      {"line", 0x2028},      {"emdash", 0x2014},
     {"endash", 0x2013}, {"bullet", 0x2022},    {"lquote", 0x2018},
     {"rquote", 0x2019}, {"ldblquote", 0x201C}, {"rdblquote", 0x201D},
     {"~", 0x00A0},      {"_", 0x2011},         {"{", '{'},
     {"}", '}'},         {"\\", '\\'},
+};
+
+// Groups with text that is no part of the document's body.
+const std::set<std::string_view> OtherTexts{
+    "stylesheet", "info",    "pict",    "object",  "header",   "headerl", "headerr", "headerf",
+    "footer",     "footerl", "footerr", "footerf", "footnote", "xe",      "tc",
 };
 
 enum class Destination { Text, FontTable, ColorTable, FieldInstruction, Nowhere };
@@ -41,6 +43,7 @@ struct State {
     Destination destination = Destination::Text;
     QTextCharFormat character;
     int faceWeight = QFont::Normal; // some faces are light or heavy by themselves
+    std::optional<int> font;        // by default that of \deff
     bool hidden = false;
     QTextBlockFormat paragraph;
     int lineSpacing = 0;
@@ -121,11 +124,33 @@ private:
         const size_t digits = std::min<size_t>(m_rest.size(), 2);
         std::from_chars(m_rest.data(), m_rest.data() + digits, code, 16);
         m_rest.remove_prefix(digits);
-        Add(code >= 0x80 && code < 0xA0 ? QChar(HighCharacters[code - 0x80]) : QChar(char16_t(code)));
+        AddByte(char(code));
+    }
+
+    void AddByte(char byte)
+    {
+        if (m_skip > 0) {
+            --m_skip;
+            return;
+        }
+        for (const QChar character : m_decoder.Decode(byte, CodePage()))
+            Add(character);
+    }
+
+    // Text that names a font is in that font's code page too.
+    int CodePage() const
+    {
+        const bool inTable = m_state.destination == Destination::FontTable;
+        const auto font = m_fonts.find(inTable ? m_font : m_state.font.value_or(m_defaultFont));
+        return font != m_fonts.end() && font->second.codePage ? font->second.codePage : m_codePage;
     }
 
     void ReadPlain(char first)
     {
+        if (m_decoder.IsInsideCharacter()) { // the second byte of a character may be a plain letter
+            AddByte(first);
+            return;
+        }
         // All bytes of one character together.
         size_t more = 0;
         while (uchar(first) >= 0xC0 && more < m_rest.size() && (uchar(m_rest[more]) & 0xC0) == 0x80)
@@ -145,7 +170,7 @@ private:
                 m_text += character;
         } else if (m_state.destination == Destination::FontTable) {
             if (character != ';')
-                m_fonts[m_font] += character;
+                m_fonts[m_font].name += character;
         } else if (m_state.destination == Destination::FieldInstruction) {
             m_instruction += character;
         } else if (m_state.destination == Destination::ColorTable && character == ';') {
@@ -166,17 +191,18 @@ private:
             m_instruction.clear(); // the field before may have had no result
         else if (word == "fldinst")
             m_state.destination = Destination::FieldInstruction;
-        else if (word == "stylesheet" || word == "info" || word == "pict" || word == "object")
+        else if (OtherTexts.contains(word))
             m_state.destination = Destination::Nowhere;
         else if (word == "uc")
             m_state.fallbackLength = std::max(number.value_or(1), 0);
         else if (word == "u")
             AddUnicode(number.value_or('?'));
-        else if (m_state.destination == Destination::FontTable && word == "f")
-            m_font = number.value_or(0);
+        else if (m_state.destination == Destination::FontTable)
+            ApplyToFont(word, number.value_or(0));
         else if (m_state.destination == Destination::ColorTable)
             ApplyToColor(word, number.value_or(0));
-        else if (m_state.destination == Destination::Text && !ApplyToParagraph(word, number.value_or(0)))
+        else if (m_state.destination == Destination::Text && !ApplyToDocument(word, number.value_or(0)) &&
+                 !ApplyToParagraph(word, number.value_or(0)))
             ApplyToCharacters(word, number);
     }
 
@@ -185,6 +211,31 @@ private:
         m_skip = 0;
         Add(QChar(char16_t(code))); // negative above 0x7FFF
         m_skip = m_state.fallbackLength;
+    }
+
+    void ApplyToFont(std::string_view word, int value)
+    {
+        if (word == "f")
+            m_font = value;
+        else if (word == "fcharset")
+            m_fonts[m_font].codePage = CodePageOfCharset(value);
+        else if (word == "cpg")
+            m_fonts[m_font].codePage = value;
+    }
+
+    bool ApplyToDocument(std::string_view word, int value)
+    {
+        if (word == "deff")
+            m_defaultFont = value;
+        else if (word == "ansicpg")
+            m_codePage = value;
+        else if (word == "mac")
+            m_codePage = MacCodePage;
+        else if (word == "pc" || word == "pca")
+            m_codePage = word == "pc" ? 437 : 850;
+        else
+            return false;
+        return true;
     }
 
     void ApplyToColor(std::string_view word, int value)
@@ -208,6 +259,10 @@ private:
         } else if (word == "pard") {
             m_state.paragraph = {};
             m_state.lineSpacing = 0;
+        } else if (word == "ql" || word == "qj") {
+            m_state.paragraph.clearProperty(QTextFormat::BlockAlignment);
+        } else if (word == "qc" || word == "qr") {
+            m_state.paragraph.setAlignment(word == "qc" ? Qt::AlignHCenter : Qt::AlignRight);
         } else if (word == "li") {
             m_state.paragraph.setLeftMargin(value / TwipsPerPixel);
         } else if (word == "fi") {
@@ -232,6 +287,7 @@ private:
         if (word == "plain") {
             format = {};
             m_state.faceWeight = QFont::Normal;
+            m_state.font.reset();
             m_state.hidden = false;
         } else if (word == "v") {
             m_state.hidden = on;
@@ -245,7 +301,8 @@ private:
             format.setProperty(QTextFormat::FontPixelSize,
                                std::clamp(number.value_or(24) * 2 / 3, 1, LargestFontPixels));
         } else if (word == "f") {
-            SetFace(m_fonts[number.value_or(0)]);
+            m_state.font = number.value_or(0);
+            SetFace(m_fonts[*m_state.font].name);
         } else if (word == "cf") {
             const auto index = size_t(std::max(number.value_or(0), 0));
             if (index < m_colors.size() && m_colors[index].isValid())
@@ -318,10 +375,17 @@ private:
     std::vector<State> m_groups;
     QString m_text; // not inserted yet, all in the current format
     int m_skip = 0;
+    int m_codePage = WesternCodePage;
+    CodePageDecoder m_decoder;
     bool m_newParagraph = false;
     QString m_instruction; // of the field whose result follows
-    std::map<int, QString> m_fonts;
-    int m_font = 0;
+    struct Font {
+        QString name;
+        int codePage = 0; // that of the document
+    };
+    std::map<int, Font> m_fonts;
+    int m_font = 0; // the one that the table describes
+    int m_defaultFont = 0;
     std::vector<QColor> m_colors;
     QColor m_color; // invalid: the default colour
 };

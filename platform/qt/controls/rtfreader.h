@@ -1,6 +1,6 @@
 #pragma once
-// Reads rich text (RTF in UTF-8) into a document: paragraphs with indents and spacing, and characters with font, size,
-// colour and style. It skips anything unknown and never fails.
+// Reads rich text (RTF in UTF-8) into a document: paragraphs with alignment, indents and spacing, and characters with
+// font, size, colour and style. It skips anything unknown and never fails.
 
 #include <QTextDocument>
 

@@ -47,15 +47,26 @@ private:
         const int start = block.position();
         const int end = start + block.length() - 1;
         const bool rightToLeft = m_text.sliced(start, end - start).isRightToLeft();
+        const Qt::Alignment alignment = AlignmentOf(format, rightToLeft);
         double left = format.leftMargin() + format.textIndent();
         for (int position = start; position <= end; left = format.leftMargin()) {
             TextFlow::Line line = FillLine({position, end}, left);
             line.rightToLeft = rightToLeft;
+            line.alignment = alignment;
             PlaceLine(line, format);
             m_flow.lines.push_back(line);
             position = line.wrapped ? line.end : line.end + 1;
         }
         MoveDown(int(format.bottomMargin()));
+    }
+
+    // A wrapped paragraph that runs from right to left starts at the right edge.
+    Qt::Alignment AlignmentOf(const QTextBlockFormat& format, bool rightToLeft) const
+    {
+        if (format.hasProperty(QTextFormat::BlockAlignment))
+            return format.alignment();
+        return m_options.wrapWidth && rightToLeft && m_options.alignment == Qt::AlignLeft ? Qt::AlignRight
+                                                                                          : m_options.alignment;
     }
 
     void AddRuns(const QTextBlock& block)

@@ -15,7 +15,8 @@
 namespace QtLayer {
 
 struct FlowOptions {
-    int wrapWidth = 0; // 0: no wrapping
+    int wrapWidth = 0;                       // 0: no wrapping
+    Qt::Alignment alignment = Qt::AlignLeft; // of paragraphs without one of their own
     double tabStop = 80;
     EDITWORDBREAKPROC wordBreak = nullptr;
     // Added to what a font asks for, so that lines stand where drawn text would with any substitute font.
@@ -42,6 +43,7 @@ struct TextFlow {
         int baseline;
         bool wrapped; // the next line starts at `end`
         bool rightToLeft;
+        Qt::Alignment alignment;
         size_t firstPiece;
         size_t pieceCount; // at least one
     };

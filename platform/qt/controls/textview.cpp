@@ -92,7 +92,7 @@ void TextView::SetFont(const FontObject::Face& face)
 void TextView::SetWrapping(bool wrap, Qt::Alignment alignment)
 {
     m_wrap = wrap;
-    m_alignment = alignment;
+    m_options.alignment = alignment;
     SetRoom(m_room);
 }
 

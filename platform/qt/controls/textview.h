@@ -120,7 +120,6 @@ private:
     bool m_masked = false;
     bool m_singleLine = false;
     bool m_caretAtLineEnd = false;
-    Qt::Alignment m_alignment = Qt::AlignLeft;
     WPARAM m_linkKinds = 0;
     FlowOptions m_options;
     mutable FontWidthCache m_widths;

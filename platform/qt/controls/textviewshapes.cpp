@@ -46,19 +46,19 @@ const QTextLayout& TextView::Shape(const Line& line, const Piece& piece) const
     if (m_shaped.size() >= MostShapedPieces)
         m_shaped.clear();
 
-    // A wrapped paragraph that runs from right to left starts at the right edge.
-    QTextOption option(m_wrap && line.rightToLeft && m_alignment == Qt::AlignLeft ? Qt::AlignRight : m_alignment);
+    QTextOption option(line.alignment);
     option.setWrapMode(QTextOption::NoWrap);
     option.setTextDirection(line.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
     option.setTabStopDistance(m_options.tabStop);
-    if (!line.wrapped)
-        option.setFlags(QTextOption::IncludeTrailingSpaces);
     const double room = line.pieceCount == 1 ? m_room.width() - CaretWidth - piece.left : 0;
 
+    Piece shown = piece;
+    shown.end = std::min(piece.end, LastPositionIn(line)); // a blank at the end would shift aligned text
+
     QTextLayout& layout = m_shaped[piece.start];
-    layout.setText(m_shown.mid(piece.start, piece.Length()));
+    layout.setText(m_shown.mid(piece.start, shown.Length()));
     layout.setFont(m_document.defaultFont());
-    layout.setFormats(FormatsOf(piece));
+    layout.setFormats(FormatsOf(shown));
     layout.setTextOption(option);
     layout.setCacheEnabled(true);
     layout.beginLayout();

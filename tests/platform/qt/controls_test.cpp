@@ -44,6 +44,15 @@ TEST_F(RichEditTest, ReadsPlainAndRichText)
         {"{\\rtf1 a\\par\\par b}", L"a\r\rb"},
         {"{\\urtf1 \xC3\xA4{\\i b{\\unknown12 c}}}}} \\", L"\u00E4bc "},
         {"{\\rtf1 ", L""},
+        // Other programs write bytes of the document's or the font's code page, and text outside the page's body.
+        {R"({\rtf1\ansi\ansicpg1251 \'cf\'f0\u1080\'e8})", L"\u041F\u0440\u0438"},
+        {R"({\rtf1\ansicpg1252\deff1{\fonttbl{\f0\fcharset0 A;}{\f1\fcharset204 B;}}\'cf{\f0\'cf}\f0\'cf\plain\'cf})",
+         L"\u041F\u00CF\u00CF\u041F"},
+        {R"({\rtf1{\fonttbl{\f0\fcharset128 \'82\'6c;}}\f0\'83e\'83\'58\uc2\u12488\'83\'67!\'b1})",
+         L"\u30C6\u30B9\u30C8!\uFF71"},
+        {R"({\rtf1\mac \'8a})", L"\u00E4"},
+        {R"({\rtf1{\header one\par}{\footerf {\b two}}a{\super 1{\footnote\pard three\par}}b{\*\unknown four}})",
+         L"a1b"},
     };
     for (const auto& test : cases) {
         SetText(test.text);
@@ -64,6 +73,10 @@ TEST_F(RichEditTest, FormatsShow)
     EXPECT_NEAR(height(printed("{\\rtf1\\fs24 H}")), 12, 1);
     EXPECT_NEAR(height(printed("{\\rtf1\\fs48 H}")), 24, 2);
     EXPECT_NEAR(printed("{\\rtf1\\li720 H}").left, 48, 3) << "the last paragraph too";
+    EXPECT_NEAR(printed("{\\rtf1\\qr H}").right, 200, 4);
+    const RECT centred = printed("{\\rtf1\\qc H}");
+    EXPECT_NEAR(centred.left + centred.right, 200, 4);
+    EXPECT_LT(printed("{\\rtf1\\qr\\pard H}").right, 20);
 }
 
 // The parent resizes the control to the requested height. This must converge for any margins.
