@@ -50,7 +50,21 @@ constexpr UINT EM_SHOWBALLOONTIP = 0x1503;
 // Sent to the window with the focus while the user composes characters with an input method. Finished ones arrive as
 // WM_CHAR.
 constexpr UINT WM_IME_ENDCOMPOSITION = 0x010E; // finish the text as it stands: a click or a change of focus follows
-constexpr UINT WM_IME_COMPOSITION = 0x010F;    // lParam: const std::wstring*, all that is composed so far
+constexpr UINT WM_IME_COMPOSITION = 0x010F;    // lParam: const ComposedText*
+
+struct CHARRANGE {
+    LONG cpMin;
+    LONG cpMax; // -1: to the end
+};
+
+// An input method counts in UTF-16 units.
+struct ComposedText {
+    std::u16string text = {}; // all that is composed so far
+    LONG caret = 0;           // in `text`
+    CHARRANGE converted = {}; // the part of `text` that the user is choosing characters for
+    // The window's text to delete first: cpMin counts from the start of the selection, cpMax from its end.
+    CHARRANGE deleted = {};
+};
 
 constexpr WPARAM EC_LEFTMARGIN = 0x0001;
 constexpr WPARAM EC_RIGHTMARGIN = 0x0002;
@@ -81,10 +95,6 @@ constexpr UINT EN_VSCROLL = 0x0602;
 
 // --- "RICHEDIT50W". It also accepts the messages above, except those for lines, margins and balloons.
 
-struct CHARRANGE {
-    LONG cpMin;
-    LONG cpMax; // -1: to the end
-};
 struct TEXTRANGEW {
     CHARRANGE chrg;
     wchar_t* lpstrText; // buffer for the range and a terminating null

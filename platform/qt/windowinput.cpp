@@ -117,18 +117,27 @@ void RecordKey(HWND window, const QKeyEvent& event, Kind kind)
     User::AppendInput(std::move(record));
 }
 
+void RecordComposed(HWND window, ComposedText composed)
+{
+    InputRecord record{.kind = Kind::Composed};
+    record.window = window;
+    record.composed = std::move(composed);
+    User::AppendInput(std::move(record));
+}
+
 // Dead keys, compose sequences and input methods give characters without a key.
 void RecordText(HWND window, const QInputMethodEvent& event)
 {
+    if (event.replacementLength() > 0) {
+        const int start = event.replacementStart();
+        RecordComposed(window, {.deleted = {start, start + event.replacementLength()}});
+    }
     for (const wchar_t character : InputMethod::FinishedText(event).toStdWString()) {
         InputRecord record{.kind = Kind::Character};
         record.character = character;
         User::AppendInput(std::move(record));
     }
-    InputRecord record{.kind = Kind::Composed};
-    record.window = window;
-    record.composed = event.preeditString().toStdWString();
-    User::AppendInput(std::move(record));
+    RecordComposed(window, InputMethod::UnfinishedText(event));
 }
 
 void RecordPointer(HWND window, Kind kind)

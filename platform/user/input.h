@@ -4,6 +4,7 @@
 // The host appends records from its event handlers. A record becomes a message only when a loop retrieves it, so it
 // reflects any change of capture, focus or windows up to then. Used only on the thread that owns the display.
 
+#include "platform/controls.h"
 #include "platform/user/windowobject.h"
 
 #include <array>
@@ -46,7 +47,7 @@ struct InputRecord {
     int key = 0;   // VK_*
     wchar_t character = 0;
     bool repeated = false; // the key was down already
-    std::wstring composed = {};
+    ComposedText composed = {};
     std::vector<std::wstring> files = {};
     DWORD time = 0;
 };

@@ -40,7 +40,7 @@ void HandleSystemEvent(InputState& input, const InputRecord& record)
             PostMessageW(window->handle, WM_CLOSE, 0, 0);
         break;
     case Kind::Composed:
-        input.composing = !record.composed.empty();
+        input.composing = !record.composed.text.empty();
         SendMessageW(input.focus, WM_IME_COMPOSITION, 0, reinterpret_cast<LPARAM>(&record.composed));
         break;
     case Kind::FilesDropped:

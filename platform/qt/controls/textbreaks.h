@@ -19,6 +19,7 @@ struct TextRange {
 };
 
 enum class Direction { Backward, Forward };
+enum class Side { Left, Right };
 
 // Malformed text may contain an unpaired surrogate, which counts as a character.
 bool SplitsSurrogatePair(QStringView text, int position);

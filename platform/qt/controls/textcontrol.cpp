@@ -34,7 +34,7 @@ LRESULT TextControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         TypeCharacter(wchar_t(wParam));
         return 0;
     case WM_IME_COMPOSITION:
-        Compose(QString::fromStdWString(*reinterpret_cast<const std::wstring*>(lParam)));
+        Compose(*reinterpret_cast<const ComposedText*>(lParam));
         return 0;
     case WM_IME_ENDCOMPOSITION:
         FinishComposition();
@@ -80,10 +80,8 @@ LRESULT TextControl::HandleEditing(UINT message, WPARAM wParam, LPARAM lParam)
         Copy();
         return 0;
     case WM_CUT:
-        if (!HasStyle(ES_PASSWORD)) {
-            Copy();
+        if (Copy())
             Insert({}, false);
-        }
         return 0;
     case WM_CLEAR:
         Insert({}, false);
@@ -203,15 +201,15 @@ void TextControl::Insert(const QString& text, bool typed)
     });
 }
 
-void TextControl::Copy()
+// Returns whether the clipboard holds the selection.
+bool TextControl::Copy()
 {
     const QTextCursor& cursor = m_view.Cursor();
     if (!cursor.hasSelection() || HasStyle(ES_PASSWORD))
-        return;
-    if (const OpenedClipboard clipboard(Window()); clipboard) {
-        EmptyClipboard();
-        SetClipboardData(CF_UNICODETEXT, m_view.GetText(cursor.selectionStart(), cursor.selectionEnd()));
-    }
+        return false;
+    const OpenedClipboard clipboard(Window());
+    return clipboard && EmptyClipboard() &&
+           SetClipboardData(CF_UNICODETEXT, m_view.GetText(cursor.selectionStart(), cursor.selectionEnd()));
 }
 
 void TextControl::Paste()
@@ -286,16 +284,13 @@ bool TextControl::HandleShortcut(int key, bool shift)
 
 void TextControl::MoveCaret(int key, bool control, bool shift)
 {
-    const QTextCursor& cursor = m_view.Cursor();
     const TextView::Line& line = m_view.Lines()[size_t(m_view.LineWithCaret())];
     const int page = std::max(m_view.Room().height() / std::max(Font()->GetFace().lineHeight, 1) - 1, 1);
-    const bool leavesSelection = cursor.hasSelection() && !shift && !control;
     switch (key) {
     case VK_LEFT:
-        return PlaceCaret(leavesSelection ? cursor.selectionStart() : NextPosition(Direction::Backward, control),
-                          shift);
+        return MoveCaretAcross(Side::Left, control, shift);
     case VK_RIGHT:
-        return PlaceCaret(leavesSelection ? cursor.selectionEnd() : NextPosition(Direction::Forward, control), shift);
+        return MoveCaretAcross(Side::Right, control, shift);
     case VK_UP:
         return MoveCaretDown(-1, shift);
     case VK_DOWN:
@@ -311,6 +306,17 @@ void TextControl::MoveCaret(int key, bool control, bool shift)
     default:
         return;
     }
+}
+
+void TextControl::MoveCaretAcross(Side side, bool control, bool shift)
+{
+    const QTextCursor& cursor = m_view.Cursor();
+    if (control)
+        PlaceCaret(m_view.NextWord(cursor.position(), m_view.DirectionTo(side)), shift);
+    else if (cursor.hasSelection() && !shift)
+        PlaceCaret(m_view.SelectionEnd(side), false);
+    else
+        PlaceCaret(m_view.PositionBeside(side), shift);
 }
 
 void TextControl::MoveCaretDown(int lines, bool extend)
@@ -333,19 +339,15 @@ void TextControl::PlaceCaret(int position, bool extend, const TextView::Line* li
     ScrollBy([this] { m_view.ScrollToCaret(); });
 }
 
-int TextControl::NextPosition(Direction direction, bool byWord) const
-{
-    const int position = m_view.Cursor().position();
-    return byWord ? m_view.NextWord(position, direction) : m_view.NextCharacter(position, direction);
-}
-
 void TextControl::Delete(Direction direction, bool byWord)
 {
     if (HasStyle(ES_READONLY))
         return;
     QTextCursor removed = m_view.Cursor();
+    const int caret = removed.position();
     if (!removed.hasSelection())
-        removed.setPosition(NextPosition(direction, byWord), QTextCursor::KeepAnchor);
+        removed.setPosition(byWord ? m_view.NextWord(caret, direction) : m_view.NextCharacter(caret, direction),
+                            QTextCursor::KeepAnchor);
     if (removed.hasSelection())
         ChangeText([&] { removed.removeSelectedText(); });
 }
@@ -360,14 +362,22 @@ void TextControl::TypeCharacter(wchar_t character)
     Insert(QString::fromUcs4(&code, 1), true);
 }
 
-void TextControl::Compose(const QString& text)
+void TextControl::Compose(const ComposedText& composed)
 {
-    if (HasStyle(ES_READONLY) || (text.isEmpty() && m_view.Composition().isEmpty()))
+    if (HasStyle(ES_READONLY))
         return;
-    m_view.SetComposition(text);
-    m_column.reset();
-    ShowCaretNow();
-    ScrollBy([this] { m_view.ScrollToCaret(); });
+    if (!composed.text.empty() || !m_view.Composition().isEmpty()) {
+        m_view.SetComposition(composed);
+        m_column.reset();
+        ShowCaretNow();
+        ScrollBy([this] { m_view.ScrollToCaret(); });
+    }
+    const auto [before, behind] = composed.deleted;
+    if (before == behind)
+        return;
+    const auto position = [this](int at) { return std::clamp(at, 0, m_view.Length()); };
+    Select(position(m_view.Cursor().selectionStart() + before), position(m_view.Cursor().selectionEnd() + behind));
+    SendMessageW(Window(), WM_CLEAR, 0, 0); // a superclass can check the change
 }
 
 // The text is typed into the window, so that a superclass can check it like any other.
@@ -430,8 +440,16 @@ void TextControl::ShowCaretNow()
 
 void TextControl::ReportCaret()
 {
-    if (IsFocused() && !HasStyle(ES_READONLY))
-        InputMethod::Follow({Window(), m_view.CaretArea(), HasStyle(ES_PASSWORD)});
+    if (!IsFocused() || HasStyle(ES_READONLY))
+        return;
+    InputMethod::TextBox box{Window(), m_view.CaretArea(), HasStyle(ES_PASSWORD)};
+    if (!box.isSecret) {
+        const TextView::Surroundings around = m_view.TextAroundCaret();
+        box.text = around.text;
+        box.position = around.caret;
+        box.anchor = around.anchor;
+    }
+    InputMethod::Follow(box);
 }
 
 // Uses a timer procedure, because a superclass may use WM_TIMER for itself.

@@ -47,14 +47,14 @@ private:
     void HandleKey(int key);
     bool HandleShortcut(int key, bool shift);
     void MoveCaret(int key, bool control, bool shift);
+    void MoveCaretAcross(Side side, bool control, bool shift);
     void MoveCaretDown(int lines, bool extend);
     void PlaceCaret(int position, bool extend, const TextView::Line* line = nullptr);
-    int NextPosition(Direction direction, bool byWord) const;
     void Delete(Direction direction, bool byWord);
     void TypeCharacter(wchar_t character);
-    void Compose(const QString& text);
+    void Compose(const ComposedText& composed);
     void FinishComposition();
-    void Copy();
+    bool Copy();
     void Paste();
     bool IsFocused() const { return GetFocus() == Window(); }
     void ShowCaretNow();

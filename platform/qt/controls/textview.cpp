@@ -58,25 +58,40 @@ void TextView::TakeBackStep()
     TextChanged();
 }
 
-void TextView::SetComposition(const QString& text)
+void TextView::SetComposition(const ComposedText& composed)
 {
     if (m_composition.Length() > 0) {
         m_composition = {};
+        m_converted = {};
         TakeBackStep();
         m_cursor.setPosition(m_selectionBefore.start);
         m_cursor.setPosition(m_selectionBefore.end, QTextCursor::KeepAnchor);
     }
-    if (text.isEmpty())
+    if (composed.text.empty())
         return;
     m_selectionBefore = {m_cursor.anchor(), m_cursor.position()};
     const int start = m_cursor.selectionStart();
     QTextCharFormat format = m_cursor.charFormat();
     format.setFontUnderline(true);
     m_cursor.beginEditBlock(); // a step of its own, which TakeBackStep removes
-    m_cursor.insertText(text, format);
+    m_cursor.insertText(QString::fromStdU16String(composed.text), format);
     m_cursor.endEditBlock();
     m_composition = {start, m_cursor.position()};
+    m_converted = {start + composed.converted.cpMin, start + composed.converted.cpMax};
+    m_cursor.setPosition(start + composed.caret);
     TextChanged();
+}
+
+TextView::Surroundings TextView::TextAroundCaret() const
+{
+    constexpr int reach = 1000;
+    const int caret = m_cursor.position();
+    const bool composing = m_composition.Length() > 0;
+    const TextRange left = composing ? m_composition : TextRange{caret, caret};
+    const TextRange near = SurroundingsInParagraph(m_text, left, reach);
+    const QString text = m_text.mid(near.start, left.start - near.start) + m_text.mid(left.end, near.end - left.end);
+    const int position = left.start - near.start;
+    return {text, position, composing ? position : std::clamp(m_cursor.anchor() - near.start, 0, int(text.size()))};
 }
 
 // --- Settings

@@ -37,8 +37,15 @@ public:
     // Shows underlined text in place of the selection, while the user composes it with an input method. Callers do not
     // see it in the text or count it in positions. An empty one brings the selection back. Must be empty when the
     // document changes.
-    void SetComposition(const QString& text);
+    void SetComposition(const ComposedText& composed);
     QString Composition() const { return m_text.mid(m_composition.start, m_composition.Length()); }
+
+    struct Surroundings {
+        QString text; // of the caret's paragraph, without the composition
+        int caret;    // positions in `text`
+        int anchor;
+    };
+    Surroundings TextAroundCaret() const;
 
     void SetFont(const FontObject::Face& face);
     void SetWrapping(bool wrap, Qt::Alignment alignment);
@@ -65,6 +72,10 @@ public:
     int LineAt(int position) const;
     int LineWithCaret() const;
     int LastPositionIn(const Line& line) const; // the last one at which the caret can be shown in this line
+    // The caret's neighbour as the text is seen. The letters of one line may run in both directions.
+    int PositionBeside(Side side) const;
+    int SelectionEnd(Side side) const;
+    Direction DirectionTo(Side side) const; // how the caret's line, as a whole, runs to that side
     // A caret between two wrapped lines is shown at the start of the second one, unless this is set.
     void ShowCaretAtLineEnd(bool shown) { m_caretAtLineEnd = shown; }
 
@@ -112,6 +123,7 @@ private:
     std::vector<int> m_lineEnds;       // positions in m_text, ascending
     std::vector<int> m_surrogatePairs; // likewise
     TextRange m_composition;
+    TextRange m_converted;       // the highlighted part of the composition
     TextRange m_selectionBefore; // the anchor and the caret that the composition replaces
 
     QRect m_room;

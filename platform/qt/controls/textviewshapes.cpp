@@ -5,6 +5,7 @@
 #include "platform/qt/textlayout.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace QtLayer {
 
@@ -19,6 +20,13 @@ void AddFormat(QList<QTextLayout::FormatRange>& formats, TextRange piece, TextRa
     const int start = std::max(range.start, piece.start);
     if (const int length = std::min(range.end, piece.end) - start; length > 0)
         formats.append({start - piece.start, length, format});
+}
+
+bool HasRightToLeft(QStringView text)
+{
+    return std::ranges::any_of(text, [](QChar character) {
+        return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
+    });
 }
 
 } // namespace
@@ -65,6 +73,54 @@ const QTextLayout& TextView::Shape(const Line& line, const Piece& piece) const
     layout.createLine().setLineWidth(m_wrap && room > 0 ? room : std::max(room, piece.width));
     layout.endLayout();
     return layout;
+}
+
+// Left and Right lead through all positions of a line in the order of their places. At its edge they go on in the line
+// that the text continues in. Where two directions meet, two positions may have the same place.
+int TextView::PositionBeside(Side side) const
+{
+    const int position = m_cursor.position();
+    const Line& line = Lines()[size_t(LineWithCaret())];
+    const Piece& piece = Flow().PieceAt(line, position);
+    const Direction direction = DirectionTo(side);
+    if (!HasRightToLeft(QStringView(m_shown).sliced(piece.start, piece.Length())))
+        return NextCharacter(position, direction);
+
+    const QTextLayout& layout = Shape(line, piece);
+    const int sign = side == Side::Right ? 1 : -1;
+    const auto place = [&](int at) { return std::pair(sign * layout.lineAt(0).cursorToX(at), sign * at); };
+    const int last = piece.Length() - (line.wrapped || piece.end < line.end);
+    const auto current = place(position - piece.start);
+    constexpr std::pair<double, int> none{HUGE_VAL, 0};
+    auto nearest = none;
+    for (int at = 0; at <= last; ++at) {
+        if (!layout.isValidCursorPosition(at))
+            continue;
+        if (const auto other = place(at); other > current)
+            nearest = std::min(nearest, other);
+    }
+    if (nearest != none)
+        return piece.start + sign * nearest.second;
+    const int edge = piece.start + (direction == Direction::Forward ? last : 0);
+    const int beyond = NextCharacter(edge, direction);
+    return beyond == edge ? position : beyond;
+}
+
+int TextView::SelectionEnd(Side side) const
+{
+    const int start = m_cursor.selectionStart();
+    const int end = m_cursor.selectionEnd();
+    const QPoint startPlace = PlaceOf(start);
+    const QPoint endPlace = PlaceOf(end);
+    const bool isFirst = startPlace.y() == endPlace.y() ? (side == Side::Left) == (startPlace.x() <= endPlace.x())
+                                                        : DirectionTo(side) == Direction::Backward;
+    return isFirst ? start : end;
+}
+
+Direction TextView::DirectionTo(Side side) const
+{
+    const bool rightToLeft = Lines()[size_t(LineWithCaret())].rightToLeft;
+    return (side == Side::Right) != rightToLeft ? Direction::Forward : Direction::Backward;
 }
 
 QRect TextView::CaretIn(const Line& line, int position) const
@@ -139,11 +195,12 @@ void TextView::Paint(QPainter& painter, const Look& look) const
 
 void TextView::PaintPiece(QPainter& painter, const Look& look, const Line& line, const Piece& piece) const
 {
+    QTextCharFormat format;
+    format.setBackground(ToQColor(GetSysColor(COLOR_HIGHLIGHT)));
+    format.setForeground(ToQColor(GetSysColor(COLOR_HIGHLIGHTTEXT)));
     QList<QTextLayout::FormatRange> selections;
+    AddFormat(selections, piece, m_converted, format);
     if (look.selection) {
-        QTextCharFormat format;
-        format.setBackground(ToQColor(GetSysColor(COLOR_HIGHLIGHT)));
-        format.setForeground(ToQColor(GetSysColor(COLOR_HIGHLIGHTTEXT)));
         const bool endsLine = piece.end == line.end && !line.wrapped; // a selected line end is shown too
         AddFormat(selections, {piece.start, piece.end + endsLine}, {m_cursor.selectionStart(), m_cursor.selectionEnd()},
                   format);

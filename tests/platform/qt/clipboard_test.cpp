@@ -59,8 +59,8 @@ TEST_F(ClipboardTest, BelongsToOneWindowAtATime)
     ASSERT_TRUE(OpenClipboard(parent));
     EXPECT_FALSE(OpenClipboard(edit));
     EXPECT_EQ(GetLastError(), ERROR_ACCESS_DENIED);
-    SendMessageW(edit, WM_COPY, 0, 0);
-    SendMessageW(edit, WM_PASTE, 0, 0);
+    for (const UINT message : {WM_COPY, WM_PASTE, WM_CUT})
+        SendMessageW(edit, message, 0, 0);
     EXPECT_EQ(QGuiApplication::clipboard()->text(), "before");
     EXPECT_EQ(TextOf(edit), L"from the box");
     CloseClipboard();

@@ -1,6 +1,8 @@
 #include "tests/platform/qt/canvas.h"
 #include "tests/platform/qt/controlsfixture.h"
 
+#include <set>
+
 namespace {
 
 using EditTest = ControlsTest;
@@ -84,6 +86,56 @@ TEST_F(EditTest, KeysEditAndMove)
     EXPECT_EQ(Selection(edit), (Range{0, 6}));
     Type(edit, L"!");
     EXPECT_EQ(TextOf(edit), L"!");
+}
+
+// Hebrew and Arabic letters run to the left, Latin ones and digits to the right.
+TEST_F(EditTest, ArrowKeysMoveTheCaretAsItIsSeen)
+{
+    const std::pair<const wchar_t*, size_t> textsAndPlaces[] = {
+        {L"/home/me", 9},
+        {L"\u05D0\u05D1 \u05D2", 5},
+        {L"/home/\u05D0\u05D1\u05D2", 10},
+        {L"/home/\u05D0\u05D1\u05D2/x", 12},
+        {L"\u05D0\u05D1 12 ab \u05D2", 11},
+        {L"\u0645\u0646 1", 5},
+        {L"\u05D0\u05B0\u05D1\U0001F600", 4}, // a vowel point belongs to its letter
+    };
+    for (const auto& [text, places] : textsAndPlaces) {
+        const HWND edit = Create(L"EDIT", ES_AUTOHSCROLL, text);
+        std::set<DWORD> visited;
+        for (const int key : {VK_LEFT, VK_RIGHT}) {
+            visited.clear();
+            for (size_t step = 0; step <= places; ++step) {
+                const DWORD before = Selection(edit).first;
+                visited.insert(before);
+                Press(edit, key);
+                const int moved = GET_X_LPARAM(SendMessageW(edit, EM_POSFROMCHAR, Selection(edit).first, 0)) -
+                                  GET_X_LPARAM(SendMessageW(edit, EM_POSFROMCHAR, before, 0));
+                EXPECT_TRUE(key == VK_LEFT ? moved <= 0 : moved >= 0) << testing::PrintToString(text) << before;
+            }
+        }
+        EXPECT_EQ(visited.size(), places) << testing::PrintToString(text);
+        DestroyWindow(edit);
+    }
+}
+
+TEST_F(EditTest, ArrowKeysLeaveTheSelectionAndTheLineAtTheirEdges)
+{
+    const HWND edit =
+        Create(L"EDIT", ES_MULTILINE, L"\u05D0\u05D1 \u05D2\r\nab \u05D0\u05D1\u05D2", {10, 10, 210, 100});
+    const struct {
+        Range selection;
+        int key;
+        DWORD caret;
+    } steps[] = {
+        {{0, 2}, VK_LEFT, 2},    {{0, 2}, VK_RIGHT, 0},    {{4, 4}, VK_LEFT, 6},  {{6, 6}, VK_LEFT, 4},
+        {{10, 11}, VK_LEFT, 11}, {{10, 11}, VK_RIGHT, 10}, {{0, 7}, VK_RIGHT, 7},
+    };
+    for (const auto& [selection, key, caret] : steps) {
+        SendMessageW(edit, EM_SETSEL, selection.first, LPARAM(selection.second));
+        Press(edit, key);
+        EXPECT_EQ(Selection(edit), (Range{caret, caret})) << selection.first << (key == VK_LEFT ? " left" : " right");
+    }
 }
 
 TEST_F(EditTest, StylesAndLimitDecideWhatMayBeTyped)

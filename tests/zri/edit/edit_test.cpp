@@ -115,9 +115,9 @@ TEST_F(Edit, ShowsThePlaceholderWhileEmptyEnabledAndUnfocused)
 
     LoadFocused(R"(placeholder_text="Folder" placeholder_focus="1")");
     EXPECT_TRUE(ShowsPlaceholder());
-    for (const std::wstring composed : {L"\uD55C", L""}) {
+    for (const ComposedText& composed : {ComposedText{.text = u"\uD55C"}, ComposedText()}) {
         SendMessageW(Box().get_hwnd(), WM_IME_COMPOSITION, 0, reinterpret_cast<LPARAM>(&composed));
-        EXPECT_EQ(ShowsPlaceholder(), composed.empty());
+        EXPECT_EQ(ShowsPlaceholder(), composed.text.empty());
     }
     Type(L"a");
     EXPECT_FALSE(ShowsPlaceholder());
@@ -238,6 +238,21 @@ TEST_F(Edit, CompletesWhatIsTyped)
     EXPECT_EQ(Text(), L"Better");
 }
 
+TEST_F(Edit, DoesNotCompleteWhatACommandLeaves)
+{
+    LoadFocused(R"(auto_complete="1" values="[Beta]")");
+    Type(L"be");
+    Press("Ctrl+X");
+    EXPECT_EQ(Text(), L"Be");
+    Type(L"q");
+    Press("Ctrl+Z");
+    EXPECT_EQ(Text(), L"Be");
+    Press("Shift+Left");
+    Press("Ctrl+C");
+    Choose(L"delete");
+    EXPECT_EQ(Text(), L"B");
+}
+
 TEST_F(Edit, KeepsItsTextWhenAMegabyteCannotBeChecked)
 {
     LoadFocused(R"(value="7" input_format="REGEX" regexp="([0-9])+\1*")");
@@ -271,6 +286,9 @@ TEST_F(Edit, MovesByWordsAndKeepsItsColumn)
         Press(key);
         EXPECT_EQ(Selection(), selection) << key;
     }
+    Box().SetStringValue(L"\u05D0\u05D1 \u05D2");
+    Press("Ctrl+Left");
+    EXPECT_EQ(Selection(), Range(3, 3)) << "Hebrew runs to the left";
 }
 
 TEST_F(Edit, DoesNotRevealTheWordsOfAPassword)

@@ -10,6 +10,8 @@
 #include "common/zri/zri_signals_batch.h"
 #include "platform/editwindow.h"
 
+#include <cwctype>
+
 namespace ZRILibrary {
 
 namespace {
@@ -45,11 +47,6 @@ constexpr int32_t default_right_margin = 0;
 bool is_editing_key(WPARAM key)
 {
     return key == VK_BACK || key == VK_PRIOR || (key >= VK_END && key <= VK_DOWN);
-}
-
-bool is_letter_or_digit(WPARAM key)
-{
-    return (key >= '0' && key <= '9') || (key >= 'A' && key <= 'Z');
 }
 
 // The menu and input methods change the text without a key.
@@ -150,7 +147,6 @@ void CSimpleEditCtrl::set_font(HFONT font)
 
 int CSimpleEditCtrl::set_window_text(const std::wstring& text)
 {
-    m_lastKeyCompletes = false; // only typed text is completed
     return is_window() && SetWindowTextW(get_hwnd(), text.c_str());
 }
 
@@ -228,7 +224,7 @@ void CSimpleEditCtrl::OnTextChange()
     std::wstring text = GetStringValue();
     if (IsTextChanged(m_acceptedText, text))
         text = filter_change(text, m_acceptedText);
-    if (std::exchange(m_lastKeyCompletes, false) && m_autoComplete)
+    if (std::exchange(m_typing, false) && m_autoComplete)
         text = complete_text(text);
 
     // Accepted before the signal: a slot may change the text again.
@@ -283,7 +279,7 @@ BOOL CSimpleEditCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wPa
 {
     if (changes_text(message))
         SaveSelection();
-    else if (message == WM_IME_COMPOSITION && !reinterpret_cast<const std::wstring*>(lParam)->empty())
+    else if (message == WM_IME_COMPOSITION && !reinterpret_cast<const ComposedText*>(lParam)->text.empty())
         m_placeholder.show(false); // what is being composed is not in the text yet
     else if (message == WM_SETFOCUS || message == WM_ENABLE || message == WM_IME_COMPOSITION)
         update_placeholder();
@@ -292,6 +288,10 @@ BOOL CSimpleEditCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wPa
 
     MessageMap handlers(*this, message, result);
     handlers.On(WM_KEYDOWN, [&] { OnKeyDown(wParam); });
+    handlers.On(WM_CHAR, [&] {
+        const ScopedValue typing(m_typing, std::iswalnum(wint_t(wParam)) != 0);
+        return bySystemEdit();
+    });
     handlers.On(WM_KILLFOCUS, [&] { OnKillFocus(reinterpret_cast<HWND>(wParam)); });
     handlers.On(WM_SIZE, [&] {
         bySystemEdit();
@@ -324,7 +324,6 @@ void CSimpleEditCtrl::OnKeyDown(WPARAM key)
         OnSelectAll();
     if (key != VK_TAB && key != VK_RETURN && key != VK_ESCAPE)
         SaveSelection();
-    m_lastKeyCompletes = is_letter_or_digit(key);
     SetMsgHandled(FALSE);
 }
 

@@ -106,7 +106,7 @@ private:
     EditPattern m_removedPattern;
     EditCompletions m_completions;
     bool m_autoComplete = false;
-    bool m_lastKeyCompletes = false;
+    bool m_typing = false; // the next change is a typed letter or digit; only that is completed
 
     std::wstring m_acceptedText; // what a refused change goes back to
     CHARRANGE m_savedSelection{};
