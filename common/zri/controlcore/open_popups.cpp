@@ -84,4 +84,12 @@ bool filter_popup_input(const MSG& message, bool keyIsTaken)
     return consumed;
 }
 
+bool filter_close_request(HWND window)
+{
+    const ItemPtr popup = find_blocking_popup(window);
+    if (popup)
+        ask_to_close(popup);
+    return popup != nullptr;
+}
+
 } // namespace ZRILibrary

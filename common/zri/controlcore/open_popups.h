@@ -8,6 +8,7 @@
 // - Any other one closes at a click or a key outside it. A left click does nothing more; a right click goes on, and may
 //   open the next menu.
 // - Escape closes it.
+// - A request to close the main window closes a modal one instead, and nothing else.
 
 #include "common/zri/zri_forward.h"
 #include "platform/windowtypes.h"
@@ -24,5 +25,8 @@ ItemPtr find_blocking_popup(HWND window);
 // Applies the rule to a mouse or key message. Returns whether the message is consumed. `keyIsTaken`: the focused window
 // needs the key, even if it is Escape.
 bool filter_popup_input(const MSG& message, bool keyIsTaken);
+
+// Applies it to a request to close `window`. Returns whether the request is consumed.
+bool filter_close_request(HWND window);
 
 } // namespace ZRILibrary

@@ -27,6 +27,8 @@ bool focused_window_takes_key(const MSG& message)
 
 BOOL ZriRootWindowBaseImpl::PreTranslateMessage(MSG* message)
 {
+    if (message->message == WM_CLOSE)
+        return filter_close_request(message->hwnd);
     const bool isKey = message->message == WM_KEYDOWN || message->message == WM_KEYUP;
     if (!isKey && !is_mouse_message(message->message))
         return FALSE;

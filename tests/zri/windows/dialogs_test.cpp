@@ -1,5 +1,6 @@
 // Popups and dialogs, as the message filter of their root window treats them.
 
+#include "common/zri/app/message_boxes.h"
 #include "common/zri/controlcore/dialog_wrapper.h"
 #include "common/zri/items/animation_manager.h"
 #include "common/zri/zri_loader.h"
@@ -89,6 +90,24 @@ TEST_F(Popups, AModalDialogWhitensTheWindowAndKeepsInputAndFocus)
     Press("Return");
     EXPECT_FALSE(IsOpen(dialog));
     EXPECT_EQ(See().At(20, 20), Red);
+}
+
+TEST_F(Popups, ACloseRequestClosesTheLastModalDialogFirst)
+{
+    const auto requestClose = [&] {
+        PostMessageW(Root().get_hwnd(), WM_CLOSE, 0, 0);
+        RunPending();
+    };
+    Root().show_dialog(dialog);
+    dialog->window_control->message_box(L"On top", MessageBoxError);
+    requestClose();
+    EXPECT_FALSE(dialog->window_control->is_popup_visible());
+    EXPECT_TRUE(IsOpen(dialog));
+    requestClose();
+    EXPECT_FALSE(IsOpen(dialog));
+    EXPECT_TRUE(Root().is_window());
+    requestClose();
+    EXPECT_FALSE(Root().is_window());
 }
 
 TEST_F(Popups, AModalDialogMovesByItsBackgroundAndReturnsToTheMiddle)
