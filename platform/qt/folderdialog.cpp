@@ -24,9 +24,17 @@ QWidget* WidgetOf(HWND window)
 // For a folder that does not exist yet, returns its nearest existing parent; the dialog would start somewhere else.
 QString NearestFolder(const std::wstring& folder)
 {
-    QString nearest = QString::fromStdWString(DisplayPath(folder));
-    while (!nearest.isEmpty() && !QFileInfo(nearest).isDir())
-        nearest.truncate(nearest.lastIndexOf('/'));
+    const QString path = QString::fromStdWString(DisplayPath(folder));
+    QString nearest;
+    // From the root down: a long text that was pasted by mistake ends at its first part that does not exist.
+    for (qsizetype end = 0; end < path.size();) {
+        const qsizetype slash = path.indexOf('/', end + 1);
+        end = slash < 0 ? path.size() : slash;
+        const QString parent = path.left(end);
+        if (!QFileInfo(parent).isDir())
+            break;
+        nearest = parent;
+    }
     return nearest;
 }
 

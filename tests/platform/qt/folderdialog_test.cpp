@@ -1,5 +1,6 @@
 // The folder dialog: the program's loop keeps running, and every way of closing the dialog is reported.
 
+#include "platform/clock.h"
 #include "platform/folderdialog.h"
 
 #include "controlsfixture.h"
@@ -38,6 +39,19 @@ TEST_F(FolderDialogTest, GivesTheChosenFolder)
     });
     EXPECT_TRUE(ChooseFolder(parent, L"Select a folder", folder));
     EXPECT_EQ(folder, L"/usr");
+}
+
+TEST_F(FolderDialogTest, OpensAtOnceForALongTextThatWasPastedByMistake)
+{
+    for (int word = 0; word < 100'000; ++word)
+        folder += L"words\\";
+    const uint64_t start = GetTickCount64();
+    WhenOpen([] {
+        EXPECT_EQ(Dialog()->directory().absolutePath(), "/tmp");
+        Dialog()->reject();
+    });
+    EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
+    EXPECT_LT(GetTickCount64() - start, 5000u);
 }
 
 TEST_F(FolderDialogTest, EndsWithoutAChoice)
