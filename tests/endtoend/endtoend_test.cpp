@@ -142,10 +142,12 @@ TEST_F(EndToEnd, StopsAfterAsking)
 TEST_F(EndToEnd, ClosesToResumeLater)
 {
     DownloadMost();
-    m_user->Click(Spot::Close);
-    m_user->Await(Page::Question);
-    m_user->Press({"Escape"});
-    m_user->AwaitPercent(75);
+    for (const char* key : {"Escape", "alt+F4"}) { // both close only the question
+        m_user->Click(Spot::Close);
+        m_user->Await(Page::Question);
+        m_user->Press({key});
+        m_user->AwaitPercent(75);
+    }
     ClickAndAnswer(Spot::Close, Spot::Yes);
     EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
     EXPECT_TRUE(StartsAtLogin());

@@ -32,8 +32,6 @@ protected:
         const POINT point = Middle(button);
         MoveTo(point);
         Dawdle();
-        const bool wasShown = Shows(button);
-        const bool hadFailed = Shows(L"progress_page/btn_back");
         Before before = LookAtDisk();
         const wchar_t* answer = nullptr;
         const auto reply = [&] {
@@ -42,23 +40,22 @@ protected:
             answer = Pick<const wchar_t*>({Yes, Yes, No, No, nullptr});
             answer ? Click(answer) : Press("Escape");
         };
-        if (button == L"btn_close" || button == L"btn_stop")
-            WithQuestion([&] { Click(point); }, reply);
+        bool asked = false;
+        if (button == L"btn_close" || button == L"btn_stop" || button == L"progress_page/btn_back")
+            asked = WithQuestion([&] { Click(point); }, reply);
         else
             Click(point);
 
-        const bool closed = !Root().is_window();
-        const bool givenUp = answer ? answer == (closed ? No : Yes) && (closed || button == L"btn_stop")
-                                    : hadFailed && wasShown && (closed || button == L"progress_page/btn_back");
-        // A download may fail between the last look and the close, which then removes it.
-        const bool mayHaveFailed = closed && !answer && m_siteHasFailed;
-        if (givenUp && !closed)
+        const bool closes = button == L"btn_close" && (!asked || answer);
+        EXPECT_TRUE(!closes || IsClosed());
+        const bool givenUp = asked && answer == (closes ? No : Yes);
+        if (givenUp && !closes)
             AwaitRemoval();
         if (before == Before::Finished) {
             EXPECT_TRUE(IsFinished());
         } else if (givenUp) {
             EXPECT_TRUE(IsNothingLeft() || IsFinished());
-        } else if (before == Before::Resumable && !mayHaveFailed) {
+        } else if (before == Before::Arrived) {
             EXPECT_TRUE(FindPausedDownload() || RunUntil([&] { return IsFinished(); }));
         }
         if (!Root().is_window())
@@ -78,7 +75,7 @@ protected:
     }
 
 private:
-    enum class Before { Nothing, Resumable, Finished };
+    enum class Before { Nothing, Arrived, Finished };
     static constexpr int FragmentCount = 8;
 
     static std::string Read(const std::filesystem::path& path)
@@ -96,8 +93,8 @@ private:
     bool IsFinished() const { return IsOnlyImageLeft() && Read(m_target / "sample.img") == m_image; }
     Before LookAtDisk() const
     {
-        if (FindPausedDownload())
-            return Before::Resumable;
+        if (const std::optional<DownloadParams> unfinished = FindPausedDownload())
+            return unfinished->HasArrived ? Before::Arrived : Before::Nothing;
         return IsOnlyImageLeft() ? Before::Finished : Before::Nothing;
     }
 
@@ -109,7 +106,6 @@ private:
         const Fault fault = Pick({Fault(), late, late, Stall, {Fault::Kind::Status, 503}, {Fault::Kind::Reset, 50}});
         m_site.AddFault(Pick({PackageList, DownloadList, LastFragment, "*/fragment-0001", "*/fragment-0001"}), fault);
         m_site.AddFault("*/fragment-0001", late);
-        m_siteHasFailed |= fault.kind == Fault::Kind::Status || fault.kind == Fault::Kind::Reset;
     }
 
     std::wstring ChooseButton()
@@ -152,14 +148,12 @@ private:
     void Relaunch()
     {
         RemoveFinishedImage();
-        m_siteHasFailed = false;
         ChangeSite();
         Launch();
     }
 
     std::mt19937 m_random{GTEST_FLAG_GET(shuffle) ? unsigned(testing::UnitTest::GetInstance()->random_seed()) : 1};
     std::string m_image;
-    bool m_siteHasFailed = false;
 };
 
 TEST_F(RandomUser, LosesNothingAndLeavesNothingBehind)

@@ -1,5 +1,6 @@
 // The wizard as its user works it.
 
+#include "common/zri/app/message_boxes.h"
 #include "platform/clock.h"
 #include "platform/shell.h"
 #include "platform/user/input.h"
@@ -9,6 +10,8 @@
 #include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
 
 #include <gmock/gmock.h>
+
+#include <fstream>
 
 namespace {
 
@@ -136,7 +139,7 @@ TEST_F(Wizard, KeepsAnImageThatIsFinishedWhileAQuestionIsOpen)
         };
         EXPECT_TRUE(WithQuestion([&, name = button] { Click(name); }, answerLate));
         EXPECT_TRUE(IsOnlyImageLeft());
-        EXPECT_TRUE(!Root().is_window() || Appears(L"btn_open"));
+        EXPECT_TRUE(answer == No ? IsClosed() : Appears(L"btn_open"));
         std::filesystem::remove(m_target / "sample.img");
         Launch();
     }
@@ -145,11 +148,7 @@ TEST_F(Wizard, KeepsAnImageThatIsFinishedWhileAQuestionIsOpen)
 TEST_F(Wizard, ClosesAsTheUserAnswers)
 {
     DownloadMost();
-    const auto closeAgainAndCancel = [&] {
-        SendMessageW(Root().get_hwnd(), WM_CLOSE, 0, 0); // the desktop's close button adds no second question
-        Press("Escape");
-    };
-    EXPECT_TRUE(WithQuestion([&] { Click(L"btn_close"); }, closeAgainAndCancel));
+    EXPECT_TRUE(WithQuestion([&] { Click(L"btn_close"); }, [&] { Press("Escape"); }));
     ASSERT_TRUE(Root().is_window());
 
     const HWND window = Root().get_hwnd();
@@ -160,14 +159,29 @@ TEST_F(Wizard, ClosesAsTheUserAnswers)
     };
     EXPECT_TRUE(WithQuestion([&] { SendMessageW(window, WM_CLOSE, 0, 0); }, lookAndCancel));
     ClickAndAnswer(L"btn_close", Yes);
-    EXPECT_FALSE(Root().is_window());
+    EXPECT_TRUE(IsClosed());
 
     Launch();
     ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
     EXPECT_TRUE(Shows(L"progress_page/tool_title_virtual"));
     ClickAndAnswer(L"btn_close", No);
-    EXPECT_FALSE(Root().is_window());
+    EXPECT_TRUE(IsClosed());
     EXPECT_TRUE(IsNothingLeft());
+}
+
+TEST_F(Wizard, ACloseRequestClosesOnlyTheMessageBoxInFront)
+{
+    DownloadAndFail();
+    const auto requestClose = [&] {
+        PostMessageW(Root().get_hwnd(), WM_CLOSE, 0, 0); // as the desktop does
+        RunPending();
+    };
+    Root().message_box(L"No browser", MessageBoxError);
+    requestClose();
+    EXPECT_FALSE(Root().is_popup_visible());
+    EXPECT_TRUE(WithQuestion(requestClose, requestClose));
+    EXPECT_TRUE(Shows(L"btn_retry"));
+    EXPECT_TRUE(FindPausedDownload());
 }
 
 TEST_F(Wizard, AQuestionKeepsTheKeyboardWhenTheDownloadFails)
@@ -205,14 +219,108 @@ TEST_F(Wizard, OnlyTheUserGivesUpAFailedDownload)
     DownloadAndFail();
     Launch(); // the window is destroyed without being closed
     ASSERT_TRUE(Appears(L"btn_retry"));
-    Click(L"progress_page/btn_back");
+    ClickAndAnswer(L"progress_page/btn_back", No);
+    EXPECT_TRUE(WithQuestion([&] { Click(L"btn_close"); }, [&] { Press("Escape"); }));
+    EXPECT_TRUE(Shows(L"btn_retry"));
+    ClickAndAnswer(L"btn_close", Yes);
+    EXPECT_TRUE(IsClosed());
+    EXPECT_TRUE(FindPausedDownload());
+
+    Launch();
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    ClickAndAnswer(L"progress_page/btn_back", Yes);
     ASSERT_TRUE(Appears(L"btn_download"));
     EXPECT_TRUE(IsNothingLeft());
 
     Click(L"btn_download");
     ASSERT_TRUE(Appears(L"btn_retry"));
-    Click(L"btn_close");
+    ClickAndAnswer(L"btn_close", No);
+    EXPECT_TRUE(IsClosed());
     EXPECT_TRUE(IsNothingLeft());
+}
+
+TEST_F(Wizard, AsksNothingWhenNothingHasArrived)
+{
+    m_site.AddFault("*/DownloadList.zip", {Fault::Kind::Status, 404});
+    Download(m_target);
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    Click(L"progress_page/btn_back");
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_TRUE(IsNothingLeft());
+    Click(L"btn_download");
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    Click(L"btn_close");
+    EXPECT_TRUE(IsClosed());
+    EXPECT_TRUE(IsNothingLeft());
+
+    // The user wanted to resume this one later, and has not said otherwise.
+    m_site.ClearFaults();
+    m_site.AddFault("*/DownloadList.zip", Stall);
+    Launch();
+    Download(m_target);
+    ClickAndAnswer(L"btn_close", Yes);
+    EXPECT_TRUE(IsClosed());
+    m_site.ClearFaults();
+    m_site.AddFault("*/DownloadList.zip", {Fault::Kind::Status, 404});
+    Launch();
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    Click(L"btn_close");
+    EXPECT_TRUE(IsClosed());
+    EXPECT_TRUE(FindPausedDownload());
+}
+
+TEST_F(Wizard, ResumesWhenTheDiskIsBack)
+{
+    const std::filesystem::path away = m_folder / "away";
+    DownloadMost();
+    Click(L"btn_pause");
+    ASSERT_TRUE(Appears(L"btn_resume"));
+    std::filesystem::rename(m_target, away);
+    Click(L"btn_resume");
+    ASSERT_TRUE(Appears(L"btn_retry"));
+
+    // What cannot be removed is not forgotten.
+    CloseNextError();
+    ClickAndAnswer(L"progress_page/btn_back", Yes);
+    ASSERT_TRUE(Appears(L"btn_download"));
+    EXPECT_THAT(m_error, HasSubstr(WideFromUtf8(m_target.string())));
+
+    // Neither is it by another download, in a folder that does not exist.
+    TypeFolder(m_folder / "mistyped");
+    Click(L"btn_download");
+    ASSERT_TRUE(Appears(L"progress_page/btn_back"));
+    Click(L"progress_page/btn_back");
+    ASSERT_TRUE(Appears(L"btn_download"));
+
+    std::filesystem::rename(away, m_target);
+    Launch();
+    ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
+    Click(L"btn_pause");
+    ASSERT_TRUE(Appears(L"btn_resume"));
+    std::filesystem::rename(m_target, away);
+    Click(L"btn_resume");
+    ASSERT_TRUE(Appears(L"btn_retry"));
+    std::filesystem::rename(away, m_target);
+    m_site.ClearFaults();
+    Click(L"btn_retry");
+    ASSERT_TRUE(Appears(L"btn_open"));
+    EXPECT_TRUE(IsOnlyImageLeft());
+    EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
+}
+
+TEST_F(Wizard, TellsWhenItCannotResumeLater)
+{
+    const std::filesystem::path settings = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "velnora";
+    DownloadMost();
+    std::filesystem::rename(settings, m_folder / "settings");
+    std::ofstream(settings) << "no folder";
+    CloseNextError();
+    ClickAndAnswer(L"btn_close", Yes);
+    EXPECT_TRUE(IsClosed());
+    EXPECT_THAT(m_error, HasSubstr(L"choose the same package and folder again"));
+
+    std::filesystem::remove(settings);
+    std::filesystem::rename(m_folder / "settings", settings);
 }
 
 TEST_F(Wizard, ShowsAFailingListAndTriesAgain)

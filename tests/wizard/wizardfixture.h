@@ -14,8 +14,11 @@ protected:
     ~Wizard() override
     {
         Close();
-        if (const std::optional<DownloadParams> paused = FindPausedDownload())
-            Forget(*paused);
+        DownloadThread download([] {});
+        if (const std::optional<DownloadParams> paused = FindPausedDownload()) {
+            download.Choose(*paused, true);
+            download.End(DownloadEnd::Remove, L"~Wizard"); // the destructor waits for it
+        }
     }
 
     void Launch()
@@ -30,6 +33,10 @@ protected:
     bool Appears(const std::wstring& path)
     {
         return RunUntil([&] { return Shows(path); });
+    }
+    bool IsClosed()
+    {
+        return RunUntil([&] { return !Root().is_window(); });
     }
     std::wstring Text(const std::wstring& path) const { return Item(path)->get_window_text(); }
 
@@ -76,7 +83,7 @@ protected:
         const std::function<void()> look = [&] {
             if (actionEnded) {
                 asked = false;
-            } else if (IsAsking()) {
+            } else if (IsBoxOpen(true)) {
                 asked = true;
                 reply();
             } else {
@@ -89,20 +96,26 @@ protected:
         RunUntil([&] { return asked.has_value(); });
         return asked.value();
     }
+    // Closes the next error box, however late it opens, and keeps its text.
+    void CloseNextError()
+    {
+        Later([this] {
+            if (!IsBoxOpen(false))
+                return CloseNextError();
+            m_error = Text(L"message_text");
+            Press("Escape");
+        });
+    }
+
+    std::wstring m_error;
 
 private:
-    bool IsAsking() const
+    bool IsBoxOpen(bool withChoice) const
     {
         try {
-            return Item(Yes) != nullptr;
+            return Item(No)->is_visible() == withChoice;
         } catch (const std::runtime_error&) {
             return false;
         }
-    }
-    static void Forget(const DownloadParams& params)
-    {
-        DownloadThread download([] {});
-        download.Start(params);
-        download.Discard(L"Forget"); // the destructor waits for it
     }
 };

@@ -16,6 +16,8 @@ using namespace std::chrono_literals;
 
 class WizardThreads : public testing::Test, protected SiteFixture {
 protected:
+    WizardThreads() { m_download.Choose(m_params); }
+
     // Looks only after a notification, so a change that is not reported fails the test.
     bool WaitFor(const std::function<bool()>& condition)
     {
@@ -26,14 +28,14 @@ protected:
     }
     bool WaitForEnd()
     {
-        return WaitFor([&] { return !m_download.IsInProgress(); });
+        return WaitFor([&] { return !m_download.IsBusy(); });
     }
-    void Discard()
+    HRES End(DownloadEnd end)
     {
-        m_download.Discard(L"Discard", true);
+        m_download.End(end, L"End");
         std::optional<HRES> result;
-        ASSERT_TRUE(WaitFor([&] { return (result = m_download.TakeDiscardResult()).has_value(); }));
-        EXPECT_TRUE(result->Succeeded());
+        EXPECT_TRUE(WaitFor([&] { return (result = m_download.TakeEndResult()).has_value(); }));
+        return result.value_or(E_FAIL);
     }
     PreloadResult Preload(DownloadMode mode)
     {
@@ -52,27 +54,28 @@ protected:
 TEST_F(WizardThreads, ResumesAfterPauseWithoutFetchingAgain)
 {
     m_site.AddFault(LastFragment, Stall);
-    m_download.Start(m_params);
+    m_download.Start();
     ASSERT_TRUE(WaitFor([&] { return m_download.GetStatus().DownloadedSize == 3 * FragmentSize; }));
-    m_download.Start(m_params); // must not wait for the running one
+    m_download.Start(); // must not wait for the running one
     m_download.PauseAndWait();
     EXPECT_EQ(m_download.GetStatus().State, DownloadState::Paused);
     EXPECT_EQ(m_download.GetStatus().GetPercent(), 75);
 
     m_site.ClearFaults();
-    m_download.Start(m_params);
+    m_download.Start();
     ASSERT_TRUE(WaitForEnd());
     EXPECT_EQ(m_download.GetImagePath(), PathFromLocal((m_target / "sample.img").string()));
     EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
-    Discard();
+    EXPECT_TRUE(End(DownloadEnd::Remove).Succeeded());
     EXPECT_TRUE(IsOnlyImageLeft());
 }
 
 TEST_F(WizardThreads, IsResumableBeforeTheListHasArrived)
 {
     m_params.Mode = DownloadMode::Appliance;
+    m_download.Choose(m_params);
     m_site.AddFault("*/DownloadList.zip", Stall);
-    m_download.Start(m_params);
+    m_download.Start();
     while (m_site.CountRequests("*/DownloadList.zip") == 0)
         std::this_thread::sleep_for(1ms);
     EXPECT_TRUE(FindPausedDownload()) << "as after a crash";
@@ -84,7 +87,8 @@ TEST_F(WizardThreads, IsResumableBeforeTheListHasArrived)
     ASSERT_TRUE(paused);
     EXPECT_EQ(paused->Mode, DownloadMode::Appliance);
     m_site.ClearFaults();
-    m_download.Start(*paused);
+    m_download.Choose(*paused);
+    m_download.Start();
     ASSERT_TRUE(WaitForEnd());
     EXPECT_TRUE(IsOnlyImageLeft());
 }
@@ -93,7 +97,7 @@ TEST_F(WizardThreads, DiscardAtAnyMomentLeavesTheFinishedImageOrNothing)
 {
     std::mt19937 random(1);
     const auto runBriefly = [&] {
-        m_download.Start(m_params);
+        m_download.Start();
         std::this_thread::sleep_for(std::chrono::microseconds(1 << random() % 17));
     };
     for (int round = 0; round < 40; ++round) {
@@ -103,10 +107,124 @@ TEST_F(WizardThreads, DiscardAtAnyMomentLeavesTheFinishedImageOrNothing)
             EXPECT_TRUE(FindPausedDownload()) << round;
             runBriefly();
         }
-        Discard();
+        EXPECT_TRUE(End(DownloadEnd::Remove).Succeeded());
         const bool completed = m_download.GetStatus().State == DownloadState::Completed;
         ASSERT_TRUE(completed ? IsOnlyImageLeft() : IsNothingLeft()) << round;
         std::filesystem::remove(m_target / "sample.img");
+    }
+}
+
+// Interrupts and fails a download at random, ejects its disk, restarts the program and answers as a user may. Beside it
+// runs a plain model of what must be on the disk, and of what the program can know of it.
+class UnfinishedDownload : public WizardThreads {
+protected:
+    void StartProgram()
+    {
+        m_program.emplace([this] { m_news.release(); });
+        const std::optional<DownloadParams> paused = FindPausedDownload();
+        m_wasLeft = m_isOpened = paused.has_value();
+        m_program->Choose(paused.value_or(m_params), m_wasLeft);
+        m_knowsOfArrival = m_wasLeft && m_hasArrived;
+    }
+    void Attempt()
+    {
+        m_site.ClearFaults();
+        m_site.AddFault(Pick({"*/DownloadList.zip", "*/fragment-000?", LastFragment, "*/none"}),
+                        Pick({Stall, Fault{Fault::Kind::Status, 503}, Fault{Fault::Kind::Reset, 50}}));
+        m_program->Start();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1 << m_random() % 8));
+        m_program->PauseAndWait();
+        if (!m_isDiskThere)
+            return;
+        m_isOpened = true;
+        if (m_program->GetStatus().State == DownloadState::Completed) {
+            EXPECT_TRUE(IsOnlyImageLeft());
+            std::filesystem::remove(m_target / "sample.img");
+            m_hasArrived = false;
+            StartProgram();
+            return;
+        }
+        const std::optional<DownloadParams> found = FindPausedDownload();
+        ASSERT_TRUE(found);
+        EXPECT_TRUE(found->HasArrived || !m_hasArrived) << "lost";
+        m_hasArrived = m_knowsOfArrival = found->HasArrived;
+    }
+    void EjectOrInsertDisk()
+    {
+        EXPECT_EQ(CountOpenFiles(), 0);
+        std::filesystem::rename(m_isDiskThere ? m_target : m_away, m_isDiskThere ? m_away : m_target);
+        m_isDiskThere = !m_isDiskThere;
+    }
+    void Leave()
+    {
+        DownloadEnd end = Pick({m_program->GetEndOnStop(), m_program->GetEndOnClose()});
+        if (end == DownloadEnd::Ask)
+            end = Pick({DownloadEnd::Keep, DownloadEnd::Remove});
+        if (end == DownloadEnd::None)
+            return;
+        m_program->End(end, L"Leave");
+        m_program->PauseAndWait();
+        const std::optional<HRES> result = m_program->TakeEndResult();
+        ASSERT_TRUE(result);
+        const bool removes = end == DownloadEnd::Remove && m_isOpened;
+        EXPECT_EQ(result->Failed(), removes && !m_isDiskThere);
+        if (removes && m_isDiskThere) {
+            EXPECT_TRUE(IsNothingLeft());
+            m_hasArrived = false;
+        }
+        StartProgram();
+    }
+    void CheckWhatMayHappenNext()
+    {
+        DownloadEnd onStop = DownloadEnd::None;
+        DownloadEnd onClose = DownloadEnd::None;
+        if (m_program->GetStatus().State == DownloadState::Paused) {
+            onClose = DownloadEnd::Keep;
+        } else if (m_program->GetStatus().Failed) {
+            onStop = m_knowsOfArrival ? DownloadEnd::Ask : DownloadEnd::Remove;
+            onClose = m_wasLeft && !m_knowsOfArrival ? DownloadEnd::Keep : onStop;
+        }
+        EXPECT_EQ(m_program->GetEndOnStop(), onStop);
+        EXPECT_EQ(m_program->GetEndOnClose(), onClose);
+    }
+
+    template <class Choice>
+    Choice Pick(std::initializer_list<Choice> choices)
+    {
+        return choices.begin()[m_random() % choices.size()];
+    }
+
+private:
+    int CountOpenFiles() const
+    {
+        int count = 0;
+        for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+            std::error_code closed;
+            count += std::filesystem::read_symlink(entry, closed).string().starts_with(m_target.string());
+        }
+        return count;
+    }
+
+    const std::filesystem::path m_away = m_folder / "away";
+    std::mt19937 m_random{GTEST_FLAG_GET(shuffle) ? unsigned(testing::UnitTest::GetInstance()->random_seed()) : 1};
+    std::optional<DownloadThread> m_program;
+    bool m_isDiskThere = true;
+    bool m_hasArrived = false;     // on the disk, wherever that is
+    bool m_knowsOfArrival = false; // the program
+    bool m_wasLeft = false;        // by an earlier run
+    bool m_isOpened = false;
+};
+
+TEST_F(UnfinishedDownload, EndsOnlyByCompletionOrTheUsersAnswer)
+{
+    const std::initializer_list<std::function<void()>> actions = {
+        [&] { Attempt(); }, [&] { Attempt(); }, [&] { EjectOrInsertDisk(); }, [&] { Leave(); }, [&] { StartProgram(); },
+    };
+    StartProgram();
+    for (int step = 0; step < 300 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        Pick(actions)();
+        CheckWhatMayHappenNext();
     }
 }
 

@@ -13,6 +13,7 @@ enum class DownloadState : int32_t {
     Verifying = 5,
     Completed = 6,
     Paused = 7,
+    Ending = 8, // the user's answer is being carried out
 };
 
 struct DownloadStatus {
@@ -35,6 +36,7 @@ struct DownloadStatus {
     bool Failed = false;
     std::wstring ErrorMessage;  // ready to show
     bool NetworkFailed = false; // the failure is the connection's, not the site's or the disk's
+    bool CanRetry = false;      // another attempt may succeed
 };
 
 enum class DownloadMode : int32_t {

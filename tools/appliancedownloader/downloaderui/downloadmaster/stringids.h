@@ -31,5 +31,6 @@ constexpr UINT ProgressFileName = 236;
 constexpr UINT WorkingFolderName = 237;
 constexpr UINT RunOnceValueName = 238;
 constexpr UINT ProgressPathValueName = 239;
+constexpr UINT CannotResumeLater = 240; // reason
 
 } // namespace StringId

@@ -10,6 +10,7 @@
 #include "platform/doubleclick.h"
 #include "platform/programicon.h"
 #include "platform/shell.h"
+#include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
 #include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
 #include "tools/appliancedownloader/downloaderui/wizard/selectmodepage.h"
@@ -90,6 +91,7 @@ bool CDownloadManagerWnd::IsContinueDownloading()
     if (!paused)
         return false;
     m_params = *paused;
+    m_download.Choose(m_params, true);
     m_settingsPage->LoadData(m_params); // Stop and Back lead there
     return true;
 }
@@ -142,8 +144,10 @@ void CDownloadManagerWnd::ChooseMode(DownloadMode mode)
 void CDownloadManagerWnd::on_settings_ready()
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::on_settings_ready");
-    if (m_settingsPage->SaveData(m_params))
-        ShowProgressPage();
+    if (!m_settingsPage->SaveData(m_params))
+        return;
+    m_download.Choose(m_params);
+    ShowProgressPage();
 }
 
 void CDownloadManagerWnd::ShowProgressPage()
@@ -153,77 +157,81 @@ void CDownloadManagerWnd::ShowProgressPage()
     Post(L"show_progress_page");
 }
 
-void CDownloadManagerWnd::back_to_settings_page()
-{
-    TraceScope trace(INFO, L"CDownloadManagerWnd::back_to_settings_page");
-    if (m_download.GetStatus().Failed || m_download.IsDiscarding())
-        m_download.Discard(L"CDownloadManagerWnd::back_to_settings_page");
-    else
-        Post(L"show_settings_page");
-}
-
 // --- The download
 
 void CDownloadManagerWnd::on_start_download()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::on_start_download");
-    m_download.Start(m_params);
+    m_download.Start();
 }
 
 void CDownloadManagerWnd::on_update_progress()
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::on_update_progress");
-    if (m_download.IsDiscarding()) {
-        if (const std::optional<HRES> result = m_download.TakeDiscardResult())
-            OnDiscarded(*result);
-        return;
-    }
+    if (const std::optional<HRES> result = m_download.TakeEndResult())
+        OnDownloadEnded(*result);
     // Not IsWindowVisible: the page must also follow a download that ends while the main window is not shown.
-    const ItemPtr page = m_progressPage->get_host_item();
-    if (is_initialized() && page && page->is_visible())
+    else if (const ItemPtr page = m_progressPage->get_host_item(); is_initialized() && page && page->is_visible())
         m_progressPage->UpdateData(m_download.GetStatus());
 }
 
 void CDownloadManagerWnd::on_pause()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::on_pause");
-    if (!m_download.IsInProgress())
-        return;
     LOG(DBG, L"Pausing...");
     m_progressPage->DisableButtoms(true);
     m_download.Pause();
 }
 
-void CDownloadManagerWnd::on_stop()
-{
-    TraceScope trace(INFO, L"CDownloadManagerWnd::on_stop");
-    if (!m_download.IsInProgress() || Ask(StringId::StopQuestion) != DialogResult::Accepted)
-        return;
-    LOG(DBG, L"Stopping...");
-    m_progressPage->DisableButtoms(true);
-    m_download.Discard(L"CDownloadManagerWnd::on_stop", true);
-}
-
-void CDownloadManagerWnd::OnDiscarded(const HRES& result)
-{
-    if (result.Failed())
-        message_box_of_kind(FormatEngineErrorText(result), MessageBoxError, {}, true);
-    // The download may have completed while the question was open.
-    Post(m_download.GetStatus().State == DownloadState::Completed ? L"on_update_progress" : L"show_settings_page");
-}
-
 void CDownloadManagerWnd::on_retry()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::on_retry");
-    if (m_download.IsDiscarding())
-        return;
+    m_progressPage->ResetControls();
+    on_start_download();
+}
+
+void CDownloadManagerWnd::on_stop()
+{
+    TraceScope trace(INFO, L"CDownloadManagerWnd::on_stop");
+    GiveUpDownload(L"CDownloadManagerWnd::on_stop");
+}
+
+void CDownloadManagerWnd::back_to_settings_page()
+{
+    TraceScope trace(INFO, L"CDownloadManagerWnd::back_to_settings_page");
+    GiveUpDownload(L"CDownloadManagerWnd::back_to_settings_page");
+}
+
+void CDownloadManagerWnd::GiveUpDownload(const wchar_t* operation)
+{
+    DownloadEnd end = m_download.GetEndOnStop();
+    if (end == DownloadEnd::Ask &&
+        ShowBox(LoadStringResource(StringId::StopQuestion), MessageBoxYesNo) == DialogResult::Accepted)
+        end = DownloadEnd::Remove;
+    if (end == DownloadEnd::Remove)
+        EndDownload(end, operation);
+}
+
+void CDownloadManagerWnd::EndDownload(DownloadEnd end, const wchar_t* operation)
+{
+    LOG(DBG, L"Stopping...");
+    m_progressPage->DisableButtoms(true);
+    m_download.End(end, operation);
+}
+
+void CDownloadManagerWnd::OnDownloadEnded(const HRES& result)
+{
     const DownloadState state = m_download.GetStatus().State;
-    if (!CanRetry(state)) {
-        back_to_settings_page();
-    } else if (state != DownloadState::Idle) {
-        m_progressPage->ResetControls();
-        on_start_download();
+    if (result.Failed()) {
+        std::wstring text = FormatEngineErrorText(result);
+        if (state == DownloadState::Paused)
+            text = FormatText(LoadStringResource(StringId::CannotResumeLater).c_str(), text.c_str());
+        ShowBox(text, MessageBoxError);
     }
+    if (m_isClosing)
+        DestroyWindow(get_hwnd());
+    else // the download may have completed while the question was open
+        Post(state == DownloadState::Completed ? L"on_update_progress" : L"show_settings_page");
 }
 
 void CDownloadManagerWnd::on_open_folder()
@@ -234,14 +242,11 @@ void CDownloadManagerWnd::on_open_folder()
         LogFailed(L"CDownloadManagerWnd::on_open_folder", HRES(GetLastError()));
 }
 
-// The download goes on while the box is open.
-DialogResult CDownloadManagerWnd::Ask(UINT questionId)
+// Waits for the user. The download goes on meanwhile.
+DialogResult CDownloadManagerWnd::ShowBox(const std::wstring& text, int kind)
 {
-    m_isAsking = true;
     PresentWindow(get_hwnd()); // a task bar can close a window that is minimised or covered
-    const DialogResult answer = message_box_of_kind(LoadStringResource(questionId), MessageBoxYesNo, {}, true);
-    m_isAsking = false;
-    return answer;
+    return message_box_of_kind(text, kind, {}, true);
 }
 
 // --- The window
@@ -314,32 +319,22 @@ void CDownloadManagerWnd::OnLButtonDown(POINT point)
     SendMessageW(get_hwnd(), WM_NCLBUTTONDOWN, HTCAPTION, 0);
 }
 
+// An unfinished download is kept or removed first. A second request does not wait for that.
 void CDownloadManagerWnd::OnClose()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::OnClose");
-    try {
-        if (!ConfirmClose())
+    DownloadEnd end = m_download.GetEndOnClose();
+    if (end == DownloadEnd::Ask) {
+        const DialogResult resumeLater = ShowBox(LoadStringResource(StringId::CloseQuestion), MessageBoxYesNo);
+        if (resumeLater == DialogResult::Cancelled)
             return;
-    } catch (const HRX& error) {
-        LogFailed(L"CDownloadManagerWnd::OnClose", error);
+        end = resumeLater == DialogResult::Rejected ? DownloadEnd::Remove : DownloadEnd::Keep;
     }
-    SetMsgHandled(FALSE); // the default procedure destroys the window
-}
-
-// Removes a download that the user gives up. Returns false when the window is to stay.
-bool CDownloadManagerWnd::ConfirmClose()
-{
-    if (m_isAsking)
-        return false;
-    if (m_download.IsInProgress() && !m_download.IsDiscarding()) {
-        const DialogResult resumeLater = Ask(StringId::CloseQuestion);
-        if (resumeLater == DialogResult::Rejected)
-            m_download.Discard(L"CDownloadManagerWnd::OnClose");
-        return resumeLater != DialogResult::Cancelled;
-    }
-    if (m_download.GetStatus().Failed)
-        m_download.Discard(L"CDownloadManagerWnd::OnClose");
-    return true;
+    m_isClosing = true;
+    if (end == DownloadEnd::None)
+        SetMsgHandled(FALSE); // the default procedure destroys the window
+    else
+        EndDownload(end, L"CDownloadManagerWnd::OnClose");
 }
 
 // The window is hidden by now, so the user does not see it wait for the disk.
@@ -347,7 +342,7 @@ void CDownloadManagerWnd::OnDestroy()
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::OnDestroy");
     m_download.Pause();
-    for (MSG message; m_download.IsSaving(); Sleep(10))
+    for (MSG message; m_download.IsBusy(); Sleep(10))
         PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE); // answers the desktop, which may want to end the session
     m_download.PauseAndWait();
     m_settingsPage->WaitStopping();

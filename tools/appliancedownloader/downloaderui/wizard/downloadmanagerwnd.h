@@ -6,7 +6,7 @@
 //     return host.Run();
 //
 // It changes the page by posting "show_select_mode_page", "show_settings_page" or "show_progress_page"; the connections
-// in "main.xml" do the rest. Only the user's answer or close deletes a download: every other end pauses it.
+// in "main.xml" do the rest. What becomes of an unfinished download is decided in threads/downloadthread.h.
 
 #include "common/zri/windows/root_window.h"
 #include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
@@ -57,10 +57,11 @@ private:
     bool IsContinueDownloading();
     void ChooseMode(DownloadMode mode);
     void ShowProgressPage();
-    void OnDiscarded(const HRES& result);
-    bool ConfirmClose();
+    void GiveUpDownload(const wchar_t* operation);
+    void EndDownload(DownloadEnd end, const wchar_t* operation);
+    void OnDownloadEnded(const HRES& result);
     bool IsStrayClick(const MSG& message) const;
-    ZRILibrary::DialogResult Ask(UINT questionId);
+    ZRILibrary::DialogResult ShowBox(const std::wstring& text, int kind);
     void Post(const wchar_t* signal);
 
     const std::shared_ptr<CSelectModePage> m_selectModePage;
@@ -68,6 +69,6 @@ private:
     const std::shared_ptr<CProgressPage> m_progressPage;
     DownloadParams m_params;
     DownloadThread m_download;
-    bool m_isAsking = false;
+    bool m_isClosing = false;
     SignalObject m_signalObject{this, L"CDownloadManagerWnd"};
 };

@@ -18,6 +18,7 @@ const ClassSlots<CProgressPage> slots{
     make_slot<&CProgressPage::on_progress_page_show>(L"on_progress_page_show"),
 };
 
+constexpr const wchar_t* Buttons[] = {L"btn_pause", L"btn_resume", L"btn_stop", L"btn_back", L"btn_retry", L"btn_open"};
 constexpr wchar_t HintPanel[] = L"processing_link_download_from_site_panel";
 constexpr uint64_t Megabyte = 1 << 20;
 constexpr size_t LongestError = 1000; // more than the page shows; a pasted path of a megabyte takes seconds to measure
@@ -57,11 +58,6 @@ LONG GetBarWidth(LONG trackWidth, int percent)
 
 } // namespace
 
-bool CanRetry(DownloadState failedState)
-{
-    return failedState != DownloadState::Preparing && failedState != DownloadState::Verifying;
-}
-
 void CProgressPage::on_progress_page_show()
 {
     TraceScope trace(DBG, L"CProgressPage::on_progress_page_show");
@@ -86,15 +82,15 @@ void CProgressPage::ResetControls()
     ShowButtons({L"btn_pause", L"btn_stop"});
     ClearFocus();
     update_layout(true);
-    DisableButtoms(false); // repaints
+    Repaint();
 }
 
 void CProgressPage::DisableButtoms(bool disable)
 {
     TraceScope trace(DBG, L"CProgressPage::DisableButtoms");
     LOG(DBG, L"disable: " << int(disable));
-    set_item_state_by_path(L"btn_pause", ZRItemState::disable, disable);
-    set_item_state_by_path(L"btn_stop", ZRItemState::disable, disable);
+    for (const wchar_t* button : Buttons)
+        set_item_state_by_path(button, ZRItemState::disable, disable);
     Repaint();
 }
 
@@ -103,7 +99,7 @@ void CProgressPage::UpdateData(const DownloadStatus& status)
     TraceScope trace(DBG, L"CProgressPage::UpdateData");
     if (status.Failed)
         ShowFailure(status);
-    else
+    else if (status.State != DownloadState::Ending)
         ShowProgress(status);
     update_layout(true);
     Repaint();
@@ -112,13 +108,12 @@ void CProgressPage::UpdateData(const DownloadStatus& status)
 // The progress text and the bar keep what they showed.
 void CProgressPage::ShowFailure(const DownloadStatus& status)
 {
-    const bool retry = CanRetry(status.State);
     set_item_text_at(L"error_description", status.ErrorMessage.substr(0, LongestError));
-    set_item_visible_by_path(L"error_resolution", retry && status.NetworkFailed); // "Check your network ..."
+    set_item_visible_by_path(L"error_resolution", status.CanRetry && status.NetworkFailed); // "Check your network ..."
     set_item_visible_by_path(L"error_panel", true);
     set_item_visible_by_path(HintPanel, false);
     ShowButtons({L"btn_back"});
-    set_item_visible_by_path(L"btn_retry", retry);
+    set_item_visible_by_path(L"btn_retry", status.CanRetry);
     ClearFocus();
 }
 
@@ -140,8 +135,10 @@ void CProgressPage::ShowProgress(const DownloadStatus& status)
 
 void CProgressPage::ShowButtons(std::initializer_list<std::wstring_view> names)
 {
-    for (const wchar_t* button : {L"btn_pause", L"btn_resume", L"btn_stop", L"btn_back", L"btn_retry", L"btn_open"})
+    for (const wchar_t* button : Buttons) {
         set_item_visible_by_path(button, std::ranges::find(names, button) != names.end());
+        set_item_state_by_path(button, ZRItemState::disable, false);
+    }
 }
 
 void CProgressPage::UpdatePercents(uint8_t percent)

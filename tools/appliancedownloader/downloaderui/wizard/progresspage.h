@@ -8,7 +8,7 @@ public:
     CProgressPage() : WizardPage(L"CProgressPage") {}
 
     void UpdateData(const DownloadStatus& status);
-    void DisableButtoms(bool disable); // Pause and Stop
+    void DisableButtoms(bool disable); // until the next change of the buttons
     void ResetControls();              // the buttons and panels of a running download
 
     // Slots
@@ -18,12 +18,9 @@ public:
 private:
     void ShowFailure(const DownloadStatus& status);
     void ShowProgress(const DownloadStatus& status);
-    void ShowButtons(std::initializer_list<std::wstring_view> names); // and hides the others
+    void ShowButtons(std::initializer_list<std::wstring_view> names); // enabled, and hides the others
     void UpdatePercents(uint8_t percent);
     void Repaint();
 
     SignalObject m_signalObject{this, L"CProgressPage"};
 };
-
-// A download that fails before it has begun, or at the check of its image, would only fail again.
-bool CanRetry(DownloadState failedState);

@@ -2,6 +2,8 @@
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
+#include <utility>
+
 namespace {
 
 constexpr std::chrono::milliseconds PollInterval(250);
@@ -12,118 +14,147 @@ bool IsRunning(const DownloadStatus& status)
     return !status.Failed && (status.State == Preparing || status.State == Downloading || status.State == Verifying);
 }
 
+std::wstring LogAndDescribe(const wchar_t* operation)
+{
+    LogCurrentException(operation);
+    return CurrentExceptionText().Format(ErrorTextDescriptionOnly);
+}
+
 } // namespace
 
-void DownloadThread::Start(const DownloadParams& params)
+// --- What may happen next
+
+DownloadEnd DownloadThread::GetEndOnStop() const
 {
-    if (IsInProgress() || IsDiscarding())
-        return;
-    if (m_thread.joinable())
-        m_thread.join();
-    ChangeStatus([](DownloadStatus& status) { status.Reset(DownloadState::Preparing); });
-    LOG(INFO, L"FROM. Package Location: " << params.ListURL);
-    LOG(INFO, L"TO. Folder: " << params.DestFolder);
-    try {
-        m_job = std::make_unique<DownloadJob>(params);
-        m_thread = std::thread(&DownloadThread::ProcessDownload, this);
-    } catch (...) {
-        PostException(L"CDownloadManagerWnd::on_start_download");
-    }
+    const DownloadStatus status = GetStatus();
+    if (status.Failed)
+        return m_params.HasArrived ? DownloadEnd::Ask : DownloadEnd::Remove;
+    return IsRunning(status) ? DownloadEnd::Ask : DownloadEnd::None;
 }
 
-void DownloadThread::Pause()
+DownloadEnd DownloadThread::GetEndOnClose() const
 {
-    if (m_job)
-        m_job->RequestStop();
+    const DownloadEnd end = GetStatus().State == DownloadState::Paused ? DownloadEnd::Keep : GetEndOnStop();
+    return end == DownloadEnd::Remove && m_wasLeft ? DownloadEnd::Keep : end;
 }
 
-bool DownloadThread::IsSaving() const
+bool DownloadThread::IsBusy() const
 {
-    return !IsDiscarding() && IsRunning(GetStatus());
-}
-
-void DownloadThread::PauseAndWait()
-{
-    Pause();
-    if (m_thread.joinable())
-        m_thread.join();
-}
-
-void DownloadThread::Discard(const wchar_t* operation, bool reportFailure)
-{
-    if (IsDiscarding())
-        return;
-    Pause();
-    std::promise<HRES> result;
-    m_discard = result.get_future();
-    m_thread = std::thread([=, this, download = std::move(m_thread), result = std::move(result)]() mutable {
-        if (download.joinable())
-            download.join();
-        const HRES removed = RemoveDownload(operation);
-        result.set_value(reportFailure ? removed : S_OK);
-        m_onChange();
-    });
-}
-
-std::optional<HRES> DownloadThread::TakeDiscardResult()
-{
-    if (!IsDiscarding() || m_discard.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
-        return std::nullopt;
-    PauseAndWait();
-    if (GetStatus().State != DownloadState::Completed)
-        m_job.reset();
-    return m_discard.get();
-}
-
-bool DownloadThread::IsInProgress() const
-{
-    TraceScope trace(DBG, L"CDownloadManagerWnd::IsDownloadInProgress");
-    return IsRunning(GetStatus());
+    const DownloadStatus status = GetStatus();
+    return IsRunning(status) || status.State == DownloadState::Ending;
 }
 
 DownloadStatus DownloadThread::GetStatus() const
 {
-    std::lock_guard lock(m_statusMutex);
+    std::lock_guard lock(m_mutex);
     return m_status;
 }
 
 std::wstring DownloadThread::GetImagePath() const
 {
-    if (GetStatus().State != DownloadState::Completed)
-        return {};
-    return m_job->GetParams().DestFolder + m_job->GetParams().ResultPath;
+    return m_params.DestFolder + m_params.ResultPath;
 }
 
-void DownloadThread::ProcessDownload()
+// --- The owner's orders
+
+void DownloadThread::Choose(const DownloadParams& params, bool wasLeft)
 {
-    TraceScope trace(INFO, L"CDownloadManagerWnd::ProcessDownload");
+    m_params = params;
+    m_wasLeft = m_hasFolder = wasLeft;
+}
+
+void DownloadThread::Start()
+{
+    if (IsBusy())
+        return;
+    ChangeStatus([](DownloadStatus& status) { status.Reset(DownloadState::Preparing); });
+    LOG(INFO, L"FROM. Package Location: " << m_params.ListURL);
+    LOG(INFO, L"TO. Folder: " << m_params.DestFolder);
     try {
-        CWebProxy::GetInstance()->EnsureProxy();
-        switch (m_job->Run(*this, PollInterval)) {
-        case DownloadOutcome::Completed:
-            LOG(INFO, L"ImageName: " << m_job->GetParams().ResultPath);
-            PostState(DownloadState::Completed);
-            break;
-        case DownloadOutcome::Stopped:
-            PostState(DownloadState::Paused);
-            break;
-        case DownloadOutcome::Failed:
-            PostError(m_job->GetErrorMessage(), m_job->HasNetworkFailed());
-            break;
-        }
+        m_job.emplace(m_params);
+        m_thread = std::jthread([this](const std::stop_token& stop) { ProcessDownload(stop); });
     } catch (...) {
-        PostException(L"CDownloadManagerWnd::ProcessDownload");
+        PostError(LogAndDescribe(L"CDownloadManagerWnd::on_start_download"), false);
     }
 }
 
-HRES DownloadThread::RemoveDownload(const wchar_t* operation)
+void DownloadThread::Pause()
 {
-    if (GetStatus().State == DownloadState::Completed)
-        return S_OK;
-    ChangeStatus([](DownloadStatus& status) { status = {}; });
+    m_thread.request_stop();
+}
+
+void DownloadThread::PauseAndWait()
+{
+    m_thread = {};
+}
+
+void DownloadThread::End(DownloadEnd end, const wchar_t* operation)
+{
+    Pause();
+    ChangeStatus([](DownloadStatus& status) { status.Reset(DownloadState::Ending); });
+    m_thread = std::jthread([=, this, attempt = std::move(m_thread)]() mutable {
+        attempt = {}; // waits for it
+        const HRES result = KeepOrRemove(end, operation);
+        {
+            std::lock_guard lock(m_mutex);
+            if (m_outcome == DownloadOutcome::Completed)
+                m_status.State = DownloadState::Completed;
+            else if (end == DownloadEnd::Keep)
+                m_status.State = DownloadState::Paused;
+            else
+                m_status = {};
+            m_endResult = result;
+        }
+        m_onChange();
+    });
+}
+
+std::optional<HRES> DownloadThread::TakeEndResult()
+{
+    std::lock_guard lock(m_mutex);
+    return std::exchange(m_endResult, std::nullopt);
+}
+
+// --- The background
+
+void DownloadThread::ProcessDownload(const std::stop_token& stop)
+{
+    TraceScope trace(INFO, L"CDownloadManagerWnd::ProcessDownload");
+    std::wstring error;
+    m_outcome = DownloadOutcome::Failed;
     try {
-        if (m_job)
-            DiscardDownload(m_job->GetParams());
+        CWebProxy::GetInstance()->EnsureProxy();
+        const std::stop_callback requestStop(stop, [this] { m_job->RequestStop(); });
+        m_outcome = m_job->Run(*this, PollInterval);
+        error = m_job->GetErrorMessage();
+    } catch (...) {
+        error = LogAndDescribe(L"CDownloadManagerWnd::ProcessDownload");
+    }
+    const bool networkFailed = m_job->HasNetworkFailed();
+    m_params = m_job->GetParams();
+    m_job.reset();
+
+    switch (m_outcome) {
+    case DownloadOutcome::Completed:
+        LOG(INFO, L"ImageName: " << m_params.ResultPath);
+        PostState(DownloadState::Completed);
+        break;
+    case DownloadOutcome::Stopped:
+        PostState(DownloadState::Paused);
+        break;
+    case DownloadOutcome::Failed:
+        PostError(error, networkFailed);
+        break;
+    }
+}
+
+HRES DownloadThread::KeepOrRemove(DownloadEnd end, const wchar_t* operation)
+{
+    // Without a folder there is nothing to remove. Remembering it would forget another download.
+    if (m_outcome == DownloadOutcome::Completed || !m_hasFolder)
+        return S_OK;
+    try {
+        end == DownloadEnd::Keep ? RememberDownload(m_params) : DiscardDownload(m_params);
         return S_OK;
     } catch (...) {
         const HRES failure = ReportCurrentException();
@@ -134,6 +165,7 @@ HRES DownloadThread::RemoveDownload(const wchar_t* operation)
 
 void DownloadThread::OnInitialized(const DownloadParams&)
 {
+    m_hasFolder = true;
     m_job->Remember(); // closing the window offers to resume later, also while the list is being fetched
     PostState(DownloadState::Downloading);
 }
@@ -156,10 +188,10 @@ void DownloadThread::OnProgress(uint64_t downloadedSize, bool allWritten)
     });
 }
 
-void DownloadThread::PostException(const wchar_t* operation)
+void DownloadThread::PostState(DownloadState state)
 {
-    LogCurrentException(operation);
-    PostError(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
+    TraceScope trace(DBG, L"fnPostState: " + std::to_wstring(int(state)));
+    ChangeStatus([&](DownloadStatus& status) { status.State = state; });
 }
 
 void DownloadThread::PostError(const std::wstring& text, bool networkFailed)
@@ -169,19 +201,17 @@ void DownloadThread::PostError(const std::wstring& text, bool networkFailed)
         status.Failed = true;
         status.ErrorMessage = text;
         status.NetworkFailed = networkFailed;
+        status.CanRetry = m_params.HasArrived || status.State == DownloadState::Downloading;
     });
 }
 
-void DownloadThread::PostState(DownloadState state)
-{
-    TraceScope trace(DBG, L"fnPostState: " + std::to_wstring(int(state)));
-    ChangeStatus([&](DownloadStatus& status) { status.State = state; });
-}
-
+// After the user's answer the state remains Ending until the answer is carried out.
 void DownloadThread::ChangeStatus(const std::function<void(DownloadStatus&)>& change)
 {
     {
-        std::lock_guard lock(m_statusMutex);
+        std::lock_guard lock(m_mutex);
+        if (m_status.State == DownloadState::Ending)
+            return;
         change(m_status);
     }
     m_onChange();
