@@ -2,7 +2,8 @@
 // Serves the files of a folder on 127.0.0.1, over HTTP or HTTPS, and injects faults on request. Fast enough to measure
 // clients with: a thread for each connection, and files go to the socket without passing through this program.
 //
-// It also works as a proxy for http addresses, because it ignores the host in a request.
+// It also works as a proxy. For http addresses it serves its own files, whatever the host; for https it connects to the
+// wanted port of this machine. A fault for a connection, such as "*:443", refuses it, or, when it is Short, cuts it.
 
 #include "tests/samplesite/fault.h"
 

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <vector>
 
 namespace {
 
@@ -112,6 +113,8 @@ bool SiteConnection::Answer(SiteStream& stream, const std::string& request)
         break;
     }
 
+    if (request.starts_with("CONNECT "))
+        return Tunnel(stream, path, fault);
     const OpenFile file(m_site.m_options.folder / path.substr(std::min<size_t>(1, path.size())));
     if (path.find("..") != path.npos || !file.IsFile())
         return SendText(stream, "404 Not Found");
@@ -121,6 +124,35 @@ bool SiteConnection::Answer(SiteStream& stream, const std::string& request)
                         (chunked ? "Transfer-Encoding: chunked" : "Content-Length: " + std::to_string(size)) +
                         "\r\n\r\n") &&
            SendBody(stream, file.Get(), size, fault);
+}
+
+// Passes everything on in both directions until one side disconnects.
+bool SiteConnection::Tunnel(SiteStream& stream, const std::string& server, const Fault& fault)
+{
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(uint16_t(std::stoi(server.substr(server.rfind(':') + 1))));
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    const int target = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const bool connected = connect(target, reinterpret_cast<sockaddr*>(&address), sizeof(address)) == 0;
+    if (!stream.Write(connected ? "HTTP/1.1 200 Connected\r\n\r\n" : "HTTP/1.1 502 Bad Gateway\r\n\r\n") ||
+        fault.kind == Fault::Kind::Short)
+        shutdown(target, SHUT_RDWR);
+
+    const int ends[] = {m_socket, target};
+    std::vector<char> block(0x10000);
+    for (bool open = connected; open;) {
+        pollfd news[] = {{ends[0], POLLIN, 0}, {ends[1], POLLIN, 0}};
+        poll(news, 2, -1);
+        for (int from = 0; from < 2 && open; ++from) {
+            if (news[from].revents == 0)
+                continue;
+            const ssize_t size = recv(ends[from], block.data(), block.size(), 0);
+            open = size > 0 && send(ends[1 - from], block.data(), size_t(size), MSG_NOSIGNAL) == size;
+        }
+    }
+    close(target);
+    return false;
 }
 
 bool SiteConnection::SendText(SiteStream& stream, const std::string& status, const std::string& header)

@@ -24,6 +24,7 @@ private:
     void Run();
     // All return false when the connection is over.
     bool Answer(SiteStream& stream, const std::string& request);
+    bool Tunnel(SiteStream& stream, const std::string& server, const Fault& fault);
     bool SendText(SiteStream& stream, const std::string& status, const std::string& header = {});
     bool SendBody(SiteStream& stream, int file, uint64_t size, const Fault& fault);
     bool SendSlowly(SiteStream& stream, int file, uint64_t size, uint64_t bytesPerSecond);
