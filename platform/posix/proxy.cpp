@@ -14,42 +14,40 @@
 
 namespace {
 
-std::wstring PercentEncode(std::wstring_view text, std::wstring_view characters)
+std::wstring EscapeLogin(std::wstring_view text)
 {
-    std::wstring encoded;
-    for (const wchar_t character : text) {
-        if (characters.find(character) == characters.npos)
-            encoded += character;
-        else
-            encoded += FormatText(L"%%%02X", unsigned(character));
-    }
-    return encoded;
+    std::wstring escaped;
+    for (const wchar_t character : text)
+        escaped += character == L'%' || character == L':' || character == L'@'
+                       ? FormatText(L"%%%02X", unsigned(character))
+                       : std::wstring(1, character);
+    return escaped;
 }
 
-// "[user:password@]host:port" from a text such as "http://user:password@host:8080/" or "http://host 8080".
+// "[user:password@]host:port" from a text such as "http://user:password@host:8080/" or "http://host 8080". A SOCKS
+// proxy keeps its mark.
 std::wstring EntryFromUrl(std::wstring url)
 {
-    if (const size_t scheme = url.find(L"://"); scheme != url.npos && scheme == url.find(L':'))
+    const size_t scheme = url.find(L"://");
+    const bool hasScheme = scheme != url.npos && scheme == url.find(L':');
+    const bool isSocks = hasScheme && url.starts_with(L"socks");
+    if (hasScheme)
         url.erase(0, scheme + 3);
-    const size_t serverStart = url.rfind(L'@') + 1; // 0 without a user
-    std::wstring server = url.substr(serverStart);
-    if (const size_t blank = server.find(L' '); blank != server.npos)
-        server[blank] = L':';
-    while (server.ends_with(L'/'))
-        server.pop_back();
-    return PercentEncode(url.substr(0, serverStart), L";=") + server;
+    if (const size_t blank = url.find(L' ', url.rfind(L'@') + 1); blank != url.npos)
+        url[blank] = L':';
+    while (url.ends_with(L'/'))
+        url.pop_back();
+    return isSocks ? SocksProxyPrefix + url : url;
 }
 
-std::wstring ListProxies(const std::wstring& http, const std::wstring& https)
+// On a desktop, the proxy for http also serves https unless that has one of its own, and the one for SOCKS serves what
+// is left.
+void SetDesktopProxies(ProxyConfiguration& configuration, const std::wstring& http, const std::wstring& https,
+                       const std::wstring& socks)
 {
-    const std::wstring first = http.empty() ? http : L"http=" + http;
-    return https.empty() ? first : first + (first.empty() ? L"" : L";") + L"https=" + https;
-}
-
-// On a desktop, the proxy for http also serves https unless that has one of its own.
-std::wstring JoinProxies(const std::wstring& http, const std::wstring& https)
-{
-    return https.empty() || http == https ? http : ListProxies(http, https);
+    const std::wstring rest = socks.empty() || socks.starts_with(SocksProxyPrefix) ? socks : SocksProxyPrefix + socks;
+    configuration.http = http.empty() ? rest : http;
+    configuration.https = https.empty() ? configuration.http : https;
 }
 
 // Keys such as "org.gnome.system.proxy.http host" with the values as the settings tool prints them.
@@ -87,7 +85,7 @@ void ReadGnomeProxy(ProxyConfiguration& configuration)
         const auto setting = settings.find("org.gnome.system.proxy" + std::string(key));
         return setting == settings.end() ? std::wstring() : WideFromUtf8(Unquote(setting->second));
     };
-    const auto loginPart = [&](std::string_view key) { return PercentEncode(valueOf(key), L"%:@;="); };
+    const auto loginPart = [&](std::string_view key) { return EscapeLogin(valueOf(key)); };
     const auto proxyOf = [&](const std::string& kind) {
         const std::wstring host = valueOf(kind + " host");
         if (host.empty())
@@ -100,7 +98,7 @@ void ReadGnomeProxy(ProxyConfiguration& configuration)
     };
     const std::wstring mode = valueOf(" mode");
     if (mode == L"manual") {
-        configuration.proxy = JoinProxies(proxyOf(".http"), proxyOf(".https"));
+        SetDesktopProxies(configuration, proxyOf(".http"), proxyOf(".https"), proxyOf(".socks"));
         for (const wchar_t c : valueOf(" ignore-hosts")) {
             if (c != L'[' && c != L']' && c != L' ' && c != L'\'')
                 configuration.proxyBypass += c == L',' ? L';' : c;
@@ -119,7 +117,8 @@ void ReadKdeProxy(ProxyConfiguration& configuration)
     };
     const std::wstring type = valueOf(L"ProxyType");
     if (type == L"1") {
-        configuration.proxy = JoinProxies(EntryFromUrl(valueOf(L"httpProxy")), EntryFromUrl(valueOf(L"httpsProxy")));
+        SetDesktopProxies(configuration, EntryFromUrl(valueOf(L"httpProxy")), EntryFromUrl(valueOf(L"httpsProxy")),
+                          EntryFromUrl(valueOf(L"socksProxy")));
         configuration.proxyBypass = valueOf(L"NoProxyFor");
     } else if (type == L"2") {
         configuration.autoConfigUrl = valueOf(L"Proxy Config Script");
@@ -131,10 +130,12 @@ void ReadKdeProxy(ProxyConfiguration& configuration)
 void ReadEnvironmentProxy(ProxyConfiguration& configuration)
 {
     // HTTP_PROXY in capitals is not read: a web server sets it from a request header for the programs that it starts.
+    const std::wstring all = GetEnvironmentValue(L"all_proxy").value_or(L"");
     const std::wstring http = GetEnvironmentValue(L"http_proxy", true).value_or(L"");
     const std::wstring https = GetEnvironmentValue(L"https_proxy").value_or(L"");
-    configuration.proxy = ListProxies(EntryFromUrl(http), EntryFromUrl(https));
-    if (configuration.proxy.empty())
+    configuration.http = EntryFromUrl(http.empty() ? all : http);
+    configuration.https = EntryFromUrl(https.empty() ? all : https);
+    if (!configuration.HasProxy())
         return;
     configuration.proxyBypass = GetEnvironmentValue(L"no_proxy").value_or(L"");
     configuration.fromEnvironment = true;
@@ -187,7 +188,7 @@ BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration)
         ReadKdeProxy(configuration);
     else if (!desktop.empty())
         ReadGnomeProxy(configuration);
-    if (configuration.proxy.empty() && configuration.autoConfigUrl.empty() && !configuration.autoDetect)
+    if (!configuration.HasProxy() && configuration.autoConfigUrl.empty() && !configuration.autoDetect)
         ReadEnvironmentProxy(configuration);
     return TRUE;
 }

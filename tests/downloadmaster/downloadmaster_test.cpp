@@ -351,19 +351,13 @@ TEST_F(EngineTest, FilesOfWrittenFragmentsDoNotPileUpBetweenSaves)
         EXPECT_FALSE(fs::exists(file));
 }
 
-TEST_F(EngineTest, ARefusedCertificateRulesHttpOutForLaterAttempts)
+TEST_F(EngineTest, SaysWhenANetworkSendsItsLoginPageInPlaceOfAList)
 {
-    std::optional<SampleSite> site(SiteOptions(true));
-    const std::string address = site->GetAddress();
-    SetBaseURL(WideFromUtf8(address));
+    WriteFileText(m_root / "site/PackageList.xml", "\n<!DOCTYPE HTML>\n<title>Hotel</title>");
+    WriteFileText(m_root / "site/sample/DownloadList.zip", "<?xml version='1.0'?><HTML><body>Hotel");
     PackageListPreload preload;
-    EXPECT_FALSE(preload.Load(false));
-
-    const auto port = uint16_t(std::stoi(address.substr(address.rfind(':') + 1)));
-    site.emplace(SampleSite::Options{m_root / "site", port, false});
-    EXPECT_FALSE(preload.Load(false));
-    EXPECT_EQ(site->CountRequests("*"), 0);
-    EXPECT_TRUE(PackageListPreload().Load(false)) << "without the refusal, http is tried";
+    EXPECT_THROW(preload.Load(false), HRX);
+    EXPECT_NE(GetRefusal().find("this network wants you to log in"), std::string::npos);
 }
 
 } // namespace

@@ -21,7 +21,7 @@ protected:
         m_package.fragmentSize = 256 << 10;
         MakeSamplePackage(m_root / "site", m_package);
         MakePackageList(m_root / "site", {m_package});
-        SetBaseURL(WideFromUtf8(m_site.GetAddress()));
+        SetBaseURL(m_site.GetAddress());
         m_params.DestFolder = GetTargetFolder();
         m_params.ListURL = L"/sample/DownloadList.zip";
         m_params.Mode = DownloadMode::Appliance;

@@ -4,6 +4,7 @@
 #include "tests/downloadmaster/transferfixture.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/memorygrowthguard.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <sys/resource.h>
 
@@ -15,13 +16,6 @@
 namespace {
 
 const std::string TargetName = "file one.bin";
-
-// What OpenSSL trusts while the object lives.
-class TrustedCertificate {
-public:
-    explicit TrustedCertificate(const std::filesystem::path& file) { setenv("SSL_CERT_FILE", file.c_str(), 1); }
-    ~TrustedCertificate() { unsetenv("SSL_CERT_FILE"); }
-};
 
 TEST_F(TransferTest, ReplacesAnOlderFileWithWhatTheServerSends)
 {
@@ -186,24 +180,8 @@ TEST_F(TransferTest, FollowsRedirectsButNeverOutOfEncryption)
 
     CSimpleDownloader downwards;
     EXPECT_FALSE(downwards.DownloadFile(FileUrl(encrypted, "moved"), GetTargetFolder()));
-    EXPECT_EQ(ErrorOf(downwards), 302u);
+    EXPECT_EQ(MakeResult(ErrorOf(downwards)), WEB_E_LEAVES_HTTPS);
     EXPECT_EQ(plain.CountRequests("/file one.bin"), 0);
-}
-
-TEST_F(TransferTest, NamesARefusedCertificate)
-{
-    SampleSite untrusted(SiteOptions(true));
-    CSimpleDownloader refused;
-    EXPECT_FALSE(refused.DownloadFile(FileUrl(untrusted), GetTargetFolder()));
-    EXPECT_EQ(ErrorOf(refused), ERROR_WINHTTP_SECURE_FAILURE);
-    EXPECT_TRUE(refused.IsCertificateRefused());
-
-    // A server that does not encrypt at all has no certificate to refuse.
-    SampleSite plain(SiteOptions());
-    CSimpleDownloader unencrypted;
-    EXPECT_FALSE(unencrypted.DownloadFile(L"https" + FileUrl(plain).substr(4), GetTargetFolder()));
-    EXPECT_EQ(ErrorOf(unencrypted), ERROR_WINHTTP_SECURE_FAILURE);
-    EXPECT_FALSE(unencrypted.IsCertificateRefused());
 }
 
 TEST_F(TransferTest, StopsSoonAndLeavesNoPartOfTheFile)

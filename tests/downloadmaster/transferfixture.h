@@ -1,6 +1,7 @@
 #pragma once
 // A folder to download into, and one that a sample site serves.
 
+#include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "tests/samplesite/samplesite.h"
@@ -9,10 +10,18 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
+
+// What OpenSSL trusts while the object lives.
+class TrustedCertificate {
+public:
+    explicit TrustedCertificate(const std::filesystem::path& file) { setenv("SSL_CERT_FILE", file.c_str(), 1); }
+    ~TrustedCertificate() { unsetenv("SSL_CERT_FILE"); }
+};
 
 class TransferTest : public testing::Test {
 protected:
@@ -45,6 +54,11 @@ protected:
     std::wstring GetTargetFolder() const { return PathFromLocal((m_root / "target").string()); }
 
     SampleSite::Options SiteOptions(bool encrypted = false) const { return {m_root / "site", 0, encrypted}; }
+
+    static void SetBaseURL(const std::string& url)
+    {
+        SetEnvironmentVariableW(L"GS_WebConfig_BaseURL", WideFromUtf8(url).c_str());
+    }
 
     static std::wstring FileUrl(const SampleSite& site, const std::string& name = "file%20one.bin")
     {

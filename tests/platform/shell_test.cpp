@@ -31,7 +31,12 @@ protected:
         std::filesystem::create_directory(m_folder);
         setenv("PATH", (m_folder + ":" + m_searchPath).c_str(), 1);
     }
-    ~Desktop() override { setenv("PATH", m_searchPath.c_str(), 1); }
+    ~Desktop() override
+    {
+        setenv("PATH", m_searchPath.c_str(), 1);
+        for (const wchar_t* name : {L"XDG_CURRENT_DESKTOP", L"http_proxy", L"https_proxy", L"all_proxy", L"no_proxy"})
+            SetEnvironmentVariableW(name, nullptr);
+    }
 
     void AddProgram(const std::string& name, const std::string& script) const
     {
@@ -147,14 +152,48 @@ TEST_F(Desktop, ProxyIsTheOneOfTheDesktop)
                             "org.gnome.system.proxy.https port 0\n"
                             "END");
     ASSERT_TRUE(GetUserProxyConfiguration(proxy));
-    EXPECT_EQ(proxy.proxy, L"me:it's%3Ba%3Db%40%25@proxy.example:8080");
+    EXPECT_EQ(proxy.http, L"me:it's;a=b%40%25@proxy.example:8080");
+    EXPECT_EQ(proxy.https, proxy.http);
     EXPECT_EQ(proxy.proxyBypass, L"localhost;127.0.0.0/8");
 
     SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
     std::ofstream(GetConfigFolder() + "/kioslaverc")
         << "[Proxy Settings]\nProxyType=1\nhttpProxy=http://a.example 1\nhttpsProxy=http://b.example:2/\n";
     ASSERT_TRUE(GetUserProxyConfiguration(proxy));
-    EXPECT_EQ(proxy.proxy, L"http=a.example:1;https=b.example:2");
+    EXPECT_EQ(proxy.http, L"a.example:1");
+    EXPECT_EQ(proxy.https, L"b.example:2");
+}
+
+TEST_F(Desktop, ASocksProxyIsNotForgotten)
+{
+    ProxyConfiguration proxy;
+    const auto expect = [&](const wchar_t* http, const wchar_t* https) {
+        ASSERT_TRUE(GetUserProxyConfiguration(proxy));
+        EXPECT_EQ(proxy.http, http);
+        EXPECT_EQ(proxy.https, https);
+    };
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"GNOME");
+    AddProgram("gsettings", "cat <<END\n"
+                            "org.gnome.system.proxy mode 'manual'\n"
+                            "org.gnome.system.proxy.http host ''\n"
+                            "org.gnome.system.proxy.https host 'b'\n"
+                            "org.gnome.system.proxy.https port 2\n"
+                            "org.gnome.system.proxy.socks host 'c'\n"
+                            "org.gnome.system.proxy.socks port 3\n"
+                            "END");
+    expect(L"socks://c:3", L"b:2");
+
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
+    for (const char* entry : {"c 3", "socks://c 3"}) {
+        std::ofstream(GetConfigFolder() + "/kioslaverc") << "[Proxy Settings]\nProxyType=1\nsocksProxy=" << entry;
+        expect(L"socks://c:3", L"socks://c:3");
+    }
+
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+    SetEnvironmentVariableW(L"ALL_PROXY", L"socks5h://c:3/");
+    expect(L"socks://c:3", L"socks://c:3");
+    SetEnvironmentVariableW(L"http_proxy", L"socks.example:1");
+    expect(L"socks.example:1", L"socks://c:3");
 }
 
 TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNone)
@@ -165,7 +204,8 @@ TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNone)
     SetEnvironmentVariableW(L"no_proxy", L"Inside.example, .lan,10.1.2.3");
     ProxyConfiguration proxy;
     ASSERT_TRUE(GetUserProxyConfiguration(proxy));
-    EXPECT_EQ(proxy.proxy, L"https=me:a%3Bb%3Dc@proxy:1");
+    EXPECT_EQ(proxy.http, L"");
+    EXPECT_EQ(proxy.https, L"me:a;b=c@proxy:1");
     for (const wchar_t* host :
          {L"inside.example", L"a.inside.example", L"a.lan", L"10.1.2.3", L"localhost", L"127.0.0.2"})
         EXPECT_TRUE(proxy.IsDirectHost(host)) << host;
@@ -174,7 +214,7 @@ TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNone)
 
     SetEnvironmentVariableW(L"HTTP_PROXY", L"http://from-a-request-header:1");
     ASSERT_TRUE(GetUserProxyConfiguration(proxy));
-    EXPECT_EQ(proxy.proxy, L"https=me:a%3Bb%3Dc@proxy:1");
+    EXPECT_EQ(proxy.http, L"");
 }
 
 TEST(Network, EscapedNamesComeBack)

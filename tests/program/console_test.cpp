@@ -122,18 +122,32 @@ TEST_F(ProgramTest, SurvivesFaultsThatPass)
     ExpectImage(m_packages[0]);
 }
 
-TEST_F(ProgramTest, GivesUpEncryptionOnlyWhereThereIsNone)
+TEST_F(ProgramTest, SaysWhyASecureAddressFailsAndKeepsItsSecrets)
 {
     Offer({{}});
     m_environment.push_back("ASAN_OPTIONS=detect_leaks=0"); // OpenSSL keeps what it has for each thread
-    m_environment[0] = "GS_WebConfig_BaseURL=https" + m_site->GetAddress().substr(4);
-    EXPECT_EQ(Download().exitCode, 0);
-
     const SampleSite untrusted({m_root / "site", 0, true});
-    m_environment[0] = "GS_WebConfig_BaseURL=" + untrusted.GetAddress();
-    const ProgramResult refused = Download();
-    EXPECT_EQ(refused.exitCode, 255);
-    EXPECT_TRUE(refused.errors.starts_with("ERROR Error 2147954575: ")) << refused.errors;
+    const std::string server = m_site->GetAddress().substr(7);
+    const std::pair<std::string, const char*> cases[] = {
+        {"https://" + server, "A secure connection (https) to the site cannot be made"},
+        {untrusted.GetAddress(), "its certificate is not trusted"},
+        {"http://user:secret@" + server, "The address has a user name or a password in it"},
+        {"http://user:sec/secret@" + server, "The address has a user name or a password in it"},
+    };
+    for (const auto& [address, error] : cases) {
+        m_environment[0] = "GS_WebConfig_BaseURL=" + address;
+        const ProgramResult result = Download();
+        EXPECT_EQ(result.exitCode, 255);
+        EXPECT_TRUE(Contains(result.errors, error)) << result.errors;
+        EXPECT_FALSE(Contains(result.output + result.errors, "secret"));
+    }
+    EXPECT_EQ(m_site->CountRequests("*"), 0);
+
+    std::string log;
+    ASSERT_TRUE(ReadWholeFile(PathFromLocal((m_root / "temp/DownloadManager.log").string()).c_str(), log));
+    std::erase(log, '\0'); // UTF-16
+    EXPECT_TRUE(Contains(log, "***@"));
+    EXPECT_FALSE(Contains(log, "secret"));
 }
 
 TEST_F(ProgramTest, ShowsItsUsageWhenAskedAndAfterAMistake)

@@ -1,12 +1,12 @@
 #pragma once
 // A sample site that the program is set to use, and an empty folder to download into.
 
+#include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/text.h"
 #include "tests/samplesite/samplepackage.h"
 #include "tests/samplesite/samplesite.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
 
 #include <set>
 
@@ -21,7 +21,7 @@ protected:
     {
         std::filesystem::create_directories(m_folder / "site");
         std::filesystem::create_directories(m_target);
-        SetBaseURL(WideFromUtf8(m_site.GetAddress()));
+        SetEnvironmentVariableW(L"GS_WebConfig_BaseURL", WideFromUtf8(m_site.GetAddress()).c_str());
         Offer({{}});
     }
     ~SiteFixture() { std::filesystem::remove_all(m_folder); }

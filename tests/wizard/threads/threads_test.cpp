@@ -1,5 +1,6 @@
 // The wizard's background work, without a window.
 
+#include "common/helpers/modulepaths.h"
 #include "tests/wizard/sitefixture.h"
 #include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
 #include "tools/appliancedownloader/downloaderui/wizard/threads/preloadthread.h"
@@ -13,6 +14,9 @@
 namespace {
 
 using namespace std::chrono_literals;
+
+// As the program does at its start; the modules are loaded only once.
+const BOOL messageFileNamed = SetEnvironmentVariableW(L"GS_ErrorHandling_MessageFile", GetModulePath().c_str());
 
 class WizardThreads : public testing::Test, protected SiteFixture {
 protected:
@@ -247,9 +251,32 @@ TEST_F(WizardThreads, PreloadReportsEachFailureAndRecovers)
     };
     m_site.AddFault("/PackageList.xml", {Fault::Kind::Status, 404, 3});
     EXPECT_TRUE(errorFor("<nr/>").starts_with(L"Error 404: "));
-    EXPECT_NE(errorFor("<html>Please log in"), L"");
+    EXPECT_NE(errorFor("<html>Welcome to our hotel").find(L"wants you to log in"), std::wstring::npos);
     EXPECT_EQ(errorFor(R"(<nr><n n="x" t="Other"/></nr>)"), L"Error 134: Internal error.");
     EXPECT_EQ(errorFor(R"(<nr><n n="x" t="PackageList"/></nr>)"), L"Error 149: Internal error.");
+}
+
+TEST_F(WizardThreads, EveryStartUsesTheProxyOfNow)
+{
+    const auto setProxy = [](const char* proxy) {
+        std::ofstream(std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "kioslaverc")
+            << "[Proxy Settings]\nProxyType=1\nhttpProxy=" << proxy << "\n";
+    };
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
+    setProxy("http://127.0.0.1:1");
+    EXPECT_NE(Preload(DownloadMode::Appliance).errorMessage, L"");
+    setProxy("");
+    EXPECT_EQ(Preload(DownloadMode::Appliance).errorMessage, L"");
+
+    setProxy("http://127.0.0.1:1");
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_TRUE(m_download.GetStatus().Failed);
+    setProxy("");
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_EQ(m_download.GetStatus().State, DownloadState::Completed);
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
 }
 
 TEST_F(WizardThreads, PreloadOfAStalledSiteHasNoResultAndCanBeReplaced)

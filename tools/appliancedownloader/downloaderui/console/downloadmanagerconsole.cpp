@@ -6,7 +6,6 @@
 #include "platform/console.h"
 #include "platform/files.h"
 #include "platform/shell.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 #include <algorithm>
 #include <ranges>
@@ -67,7 +66,6 @@ bool CDownloadManagerConsole::Download()
     try {
         if (m_params.DestFolder.empty())
             HRX hr = GetDownloadsFolder(m_params.DestFolder);
-        CWebProxy::GetInstance()->InitProxy();
 
         std::thread(&CDownloadManagerConsole::ProcessPreload, this).join();
         if (!m_failed)

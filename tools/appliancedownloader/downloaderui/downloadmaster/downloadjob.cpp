@@ -5,6 +5,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/errorline.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/packagelist.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 namespace {
 
@@ -49,6 +50,7 @@ bool DownloadJob::DownloadAndCheck(DownloadObserver& observer, std::chrono::mill
     m_params.ResultPath.clear();
     observer.OnInitialized(m_params);
 
+    CWebProxy::GetInstance()->InitProxy();
     if (!m_engine->StartDownload())
         return false;
     observer.OnStarted(m_engine->GetImageSize());

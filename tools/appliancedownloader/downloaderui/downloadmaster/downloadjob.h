@@ -7,8 +7,6 @@
 //     DiscardDownload(job.GetParams());         // after Run, when the user does not want to resume
 //
 // Only completion and DiscardDownload end a download: after every other end, also a failure, a new job continues it.
-//
-// Call CWebProxy::InitProxy before the first job.
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadstatus.h"
 

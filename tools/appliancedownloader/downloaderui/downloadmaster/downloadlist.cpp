@@ -4,6 +4,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/plainfilename.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
 
 #include <set>
 
@@ -103,6 +104,7 @@ Package FetchList(const ListLocation& location, EngineState& state)
         SetErrorInfo(downloader, state);
         return {};
     }
+    ThrowIfLoginPage(archivePath);
     UnZip(archivePath, location.workingFolder);
 
     Package package = Package::LoadXML(listPath);

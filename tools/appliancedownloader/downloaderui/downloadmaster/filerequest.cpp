@@ -3,7 +3,8 @@
 #include "common/errorhandling/errorhandling.h"
 #include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <cpprest/streams.h>
 
@@ -88,9 +89,11 @@ void FileRequest::Send(const pplx::cancellation_token& cancellation)
     LOG(DBG, L"Request:GET " << m_address.to_string());
     request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_body)));
 
+    const auto client = GetHttpClient(m_address);
+    if (const web::web_proxy& proxy = client->client_config().proxy(); proxy.is_specified())
+        m_proxy = WideFromUtf8(proxy.address().host()) + L':' + std::to_wstring(proxy.address().port());
     const auto self = shared_from_this();
-    GetHttpClient(m_address)
-        ->request(request, cancellation)
+    client->request(request, cancellation)
         .then([self](const pplx::task<http_response>& headers) {
             const http_response response = headers.get();
             self->OnHeaders(response);
@@ -158,10 +161,13 @@ void FileRequest::CheckResponse()
     // The status serves as the error's code, where 0 would mean success.
     if (m_response.status_code() < status_codes::Continue)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
-    if (FollowsRedirect()) {
+    if (IsRedirect(m_response)) {
+        m_redirect = FollowAddress(m_address, WideFromUtf8(m_response.headers().find("Location")->second));
         m_room = MaximumRedirectBody; // it is read to its end, so that the connection can be reused
         return;
     }
+    if (m_response.status_code() == status_codes::ProxyAuthRequired)
+        ThrowTransportError(WEB_E_PROXY_WANTS_LOGIN, m_proxy);
     if (m_response.status_code() != status_codes::OK) {
         LOG(DBG, L"Response:" << m_response.to_string());
         throw HttpStatusError{m_response.status_code(), m_response.reason_phrase()};
@@ -170,20 +176,6 @@ void FileRequest::CheckResponse()
     m_contentLength = m_response.headers().content_length();
     LOG(DBG, L"Content length: " << m_contentLength << L" Content Type: " << m_response.headers().content_type());
     MakeTarget();
-}
-
-bool FileRequest::FollowsRedirect()
-{
-    if (!IsRedirect(m_response))
-        return false;
-    const std::wstring location = WideFromUtf8(m_response.headers().find("Location")->second);
-    const web::uri target = m_address.resolve_uri(EscapeAddress(location));
-    if (m_address.scheme() == "https" && target.scheme() != "https") {
-        LOG(WARN, L"Redirect from https to '" << target.to_string() << L"' refused");
-        return false;
-    }
-    m_redirect = target;
-    return true;
 }
 
 void FileRequest::MakeTarget()
@@ -214,8 +206,18 @@ void FileRequest::Finish()
         LOG(DBG, m_targetPath << L" Downloaded length: " << m_written);
     if (m_written < m_contentLength)
         LOG(DBG, L"Downloaded length invalid! Drop file " << m_targetPath);
-    RethrowAndClear(m_transportFailure);
+    ThrowIfDisconnected();
     if (m_written < m_contentLength)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR));
     m_file.reset();
+}
+
+void FileRequest::ThrowIfDisconnected()
+{
+    try {
+        RethrowAndClear(m_transportFailure);
+    } catch (const web::http::http_exception& error) {
+        LOG(DBG, L"Transport error " << error.error_code().value() << L": " << error.what());
+        ThrowTransportError(ClassifyTransportError(error, !m_proxy.empty()), m_proxy);
+    }
 }

@@ -21,7 +21,7 @@
 #include <optional>
 #include <string>
 
-// The response is neither the file nor a redirect that can be followed.
+// The response is neither the file nor a redirect.
 struct HttpStatusError {
     uint32_t status;
     std::string reason;
@@ -54,13 +54,14 @@ private:
     void OnEnd(const pplx::task<web::http::http_response>& outcome);
 
     void CheckResponse();
-    bool FollowsRedirect();
+    void ThrowIfDisconnected();
     void MakeTarget();
     void Write(BodyPipe::Bytes bytes);
     void Finish();
 
     const web::uri m_address;
     const std::wstring m_targetPath;
+    std::wstring m_proxy; // "host:port"; empty without one
     const std::shared_ptr<BodyPipe> m_body = std::make_shared<BodyPipe>();
 
     // Set by the library's thread.

@@ -3,13 +3,14 @@
 #include "common/errorhandling/errorhandling.h"
 #include "platform/neverdestroyed.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <cpprest/http_client.h>
 #include <pplx/threadpool.h>
 
 #include <pthread.h>
 
+#include <array>
 #include <atomic>
 #include <map>
 #include <mutex>
@@ -23,7 +24,7 @@ namespace {
 struct ClientTable {
     std::mutex mutex;
     std::chrono::milliseconds timeout = std::chrono::seconds(120);
-    std::map<std::string, std::shared_ptr<http_client>> clients;
+    std::map<std::array<std::string, 4>, std::shared_ptr<http_client>> clients; // by server, proxy, user and password
 };
 
 // Never destroyed: its connections belong to the library's thread, which ends later than any static object could.
@@ -71,10 +72,12 @@ std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
     const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address);
     const web::uri server = WithoutBrackets(address.authority());
 
+    const web::credentials& login = proxy.credentials();
+
     ClientTable& table = Table();
     std::lock_guard lock(table.mutex);
     std::shared_ptr<http_client>& client =
-        table.clients[server.to_string() + " " + proxy.credentials().username() + "@" + proxy.address().to_string()];
+        table.clients[{server.to_string(), proxy.address().to_string(), login.username(), *login._internal_decrypt()}];
     if (!client) {
         http_client_config configuration;
         configuration.set_proxy(proxy);

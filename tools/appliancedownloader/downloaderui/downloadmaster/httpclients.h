@@ -17,7 +17,8 @@ class http_client;
 void InitializeTransferThread();
 std::chrono::nanoseconds GetTransferThreadTime(); // the processor time that this thread has used
 
-// Thread-safe. The client uses the proxy that CWebProxy now has for the address, and follows no redirects.
+// Thread-safe. The client uses the proxy that CWebProxy now has for the address, and follows no redirects. Throws HRX
+// when that proxy cannot be used.
 std::shared_ptr<web::http::client::http_client> GetHttpClient(const web::uri& address);
 
 // How long a server may stay silent; the default is 120 seconds. For tests. Existing clients keep their time-out.

@@ -15,9 +15,7 @@
 #include <string>
 #include <vector>
 
-// From the settings, until SetBaseURL replaces it for the life of the process. Thread-safe.
-std::wstring GetBaseURL();
-void SetBaseURL(const std::wstring& url);
+std::wstring GetBaseURL(); // from the settings; a login in it is hidden (webroute.h)
 
 std::wstring GetPackageListURL();
 std::wstring GetListsTempFolder(); // where the fetched list is kept; throws HRX
@@ -32,7 +30,8 @@ public:
     std::wstring GetGuidText() const { return m_node.GetName(); }
     std::wstring GetDisplayName() const; // empty when it has none
     bool HasLocation() const;
-    std::wstring GetLocation() const;            // of its download list; throws HRX when it has none
+    // Of its download list. Throws HRX when it has none, or one to which the base URL must not lead (webroute.h).
+    std::wstring GetLocation() const;
     std::optional<DownloadMode> GetMode() const; // nothing for an unknown node type
 
 private:
@@ -46,9 +45,6 @@ class PackageListPreload {
 public:
     // Fetches the file, unless an earlier call got a usable one, and reads it. Returns false when three attempts have
     // failed or `stop` was set. Throws HRX when the file cannot be read.
-    //
-    // A site that cannot be reached over https is tried over http, and on success the whole process uses http. That
-    // never happens once the site has responded over https or its certificate was refused, nor when the proxy failed.
     bool Load(const std::atomic<bool>& stop);
 
     const std::vector<PackageList>& GetLists() const { return m_lists; }   // in file order; may be empty
@@ -56,12 +52,9 @@ public:
 
 private:
     bool Fetch(const std::atomic<bool>& stop);
-    bool FetchFrom(const std::wstring& baseURL, const std::atomic<bool>& stop);
     void Read();
 
     std::vector<PackageList> m_lists;
     std::wstring m_errorMessage;
     bool m_isFetched = false;
-    bool m_siteHasHttps = false;
-    bool m_proxyFailed = false; // in the last attempt
 };

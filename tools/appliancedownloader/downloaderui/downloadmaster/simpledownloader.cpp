@@ -8,8 +8,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/memorygrowthguard.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/plainfilename.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <pplx/threadpool.h>
 
@@ -103,26 +102,19 @@ void CSimpleDownloader::GetLastError(uint32_t& code, std::wstring& text) const
     text = m_lastErrorText;
 }
 
-bool CSimpleDownloader::IsCertificateRefused() const
-{
-    return m_certificateRefused;
-}
-
 void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback& progress)
 {
-    LOG(DBG, L"URL:" << url);
-    web::uri address(EscapeAddress(url));
+    LOG(DBG, L"URL:" << HideLogin(url));
+    web::uri address = GetRequestAddress(url);
     for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
         const auto request = std::make_shared<FileRequest>(address, m_targetPath, m_maximumSize);
         request->Send(m_cancellation->source.get_token());
         try {
             WaitFor(*request, progress);
         } catch (...) {
-            m_serverResponded = m_serverResponded || request->HasHeaders();
             request->Abandon();
             throw;
         }
-        m_serverResponded = true;
         if (request->GetRedirect().is_empty())
             return;
         address = request->GetRedirect();
@@ -177,13 +169,6 @@ void CSimpleDownloader::RecordFailure()
     } catch (const HttpStatusError& error) {
         SetLastError(error.status,
                      error.reason.empty() ? L"The server refused the request" : WideFromUtf8(error.reason));
-    } catch (const web::http::http_exception& error) {
-        LOG(DBG, L"Transport error " << error.error_code().value() << L": " << error.what());
-        m_certificateRefused = IsCertificateError(error);
-        m_proxyFailed = IsProxyError(error);
-        const HRESULT code = HRESULT_FROM_WIN32(TransportErrorCode(error));
-        const std::wstring reason = m_proxyFailed ? L" (" + WideFromUtf8(error.what()) + L")" : L"";
-        SetLastError(uint32_t(code), LookupErrorMessage(code) + reason);
     } catch (const pplx::task_canceled&) {
         SetLastError(uint32_t(E_ABORT), LookupErrorMessage(E_ABORT));
     } catch (const HRX& error) {

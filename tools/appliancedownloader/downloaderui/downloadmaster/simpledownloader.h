@@ -3,7 +3,7 @@
 //
 // The calling thread waits until the transfer is over; the body goes from the network to the file block by block. An
 // older file of the same name is replaced only when the server has responded with success; what a failed transfer has
-// written is deleted. Redirects are followed, but never from https to http.
+// written is deleted. Redirects are followed; webroute.h says where to.
 
 #include "platform/errors.h"
 
@@ -42,10 +42,6 @@ public:
 
     // The code is an HRESULT, or the HTTP status of a refusal; 0 while nothing has failed.
     void GetLastError(uint32_t& code, std::wstring& text) const;
-    // True when the server's certificate did not verify. Such a transfer must not be repeated without encryption.
-    bool IsCertificateRefused() const;
-    bool HasServerResponded() const { return m_serverResponded; } // with any status
-    bool HasProxyFailed() const { return m_proxyFailed; }         // or refused; the server was not reached
 
 private:
     enum class State { Idle, Running = 2, Completed, Cancelled, Failed };
@@ -64,7 +60,4 @@ private:
     std::wstring m_targetPath;
     uint32_t m_lastError = 0;
     std::wstring m_lastErrorText;
-    bool m_certificateRefused = false;
-    bool m_serverResponded = false;
-    bool m_proxyFailed = false;
 };

@@ -1,15 +1,20 @@
 #pragma once
-// Classifies the HTTP library's exceptions for failed connections and transfers.
+// What to tell the user when a transfer fails on the way.
 
-#include <cpprest/http_msg.h>
+#include "platform/errors.h"
 
-#include <cstdint>
+#include <string>
 
-// Returns E_ABORT or one of the ERROR_WINHTTP numbers.
-uint32_t TransportErrorCode(const web::http::http_exception& error);
+namespace web::http {
+class http_exception;
+}
 
-// The user's proxy failed or refused the connection, so nothing is known about the server.
-bool IsProxyError(const web::http::http_exception& error);
+// Returns a code from webroute.h, E_ABORT or one of the ERROR_WINHTTP numbers. `viaProxy`: the connection was to go
+// through a proxy, so a server that cannot be reached is the proxy.
+HRESULT ClassifyTransportError(const web::http::http_exception& error, bool viaProxy);
 
-// The server's certificate did not verify: untrusted, expired, or issued for another name.
-bool IsCertificateError(const web::http::http_exception& error);
+// Throws HRX with the code's text, which also names the proxy, if there was one.
+[[noreturn]] void ThrowTransportError(HRESULT code, const std::wstring& proxy);
+
+// Throws HRX when the file is a web page. Networks that want a login, as in hotels, send their own page for every file.
+void ThrowIfLoginPage(const std::wstring& path);

@@ -1,7 +1,5 @@
 #include "tools/appliancedownloader/downloaderui/wizard/threads/downloadthread.h"
 
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
-
 #include <utility>
 
 namespace {
@@ -123,7 +121,6 @@ void DownloadThread::ProcessDownload(const std::stop_token& stop)
     std::wstring error;
     m_outcome = DownloadOutcome::Failed;
     try {
-        CWebProxy::GetInstance()->EnsureProxy();
         const std::stop_callback requestStop(stop, [this] { m_job->RequestStop(); });
         m_outcome = m_job->Run(*this, PollInterval);
         error = m_job->GetErrorMessage();

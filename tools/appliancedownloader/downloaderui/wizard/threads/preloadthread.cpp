@@ -4,7 +4,6 @@
 #include "common/helpers/strings.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/errorline.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webproxy.h"
 
 namespace {
 
@@ -50,7 +49,6 @@ void PreloadThread::ProcessPreload(DownloadMode mode)
 {
     TraceScope trace(DBG, L"CSettingsPage::ProcessPreload");
     try {
-        CWebProxy::GetInstance()->EnsureProxy();
         m_result = FindPackages(mode);
     } catch (...) {
         LogCurrentException(L"CSettingsPage::ProcessPreload");
