@@ -167,13 +167,6 @@ bool set_hovered(const ItemPtr& item, bool on)
     return hasLook;
 }
 
-std::vector<ItemPtr> other_group_members(const ItemPtr& item, const ZRItemList* list)
-{
-    if (!list || !item->groupid)
-        return {};
-    return list->collect([&](const ItemPtr& other) { return other != item && other->groupid == item->groupid; });
-}
-
 } // namespace
 
 bool set_item_state(const ItemPtr& item, uint8_t bits, ZRItemList* list, bool on, ZriControlBase* listener)
@@ -185,7 +178,7 @@ bool set_item_state(const ItemPtr& item, uint8_t bits, ZRItemList* list, bool on
     // The listener runs slots, which may remove the item or destroy the list: both are dealt with first.
     const ItemPtr held = item; // NOLINT(performance-unnecessary-copy-initialization)
     const bool presses = on && (bits & ZRItemState::pressed);
-    const std::vector<ItemPtr> groupOthers = other_group_members(held, presses ? list : nullptr);
+    const std::vector<ItemPtr> groupOthers = presses && list ? list->other_group_members(held) : std::vector<ItemPtr>();
     const int32_t oldFlags = held->get_flags();
     const uint8_t oldState = held->state;
 

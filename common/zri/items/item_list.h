@@ -91,6 +91,9 @@ public:
     ItemPtr find_top_level(const ItemPtr& item) const;         // the direct item that is or contains it
     ItemPtr find_ancestor(const ItemPtr& item, const ItemPredicate& predicate) const; // the innermost accepted one
     ControlPtr find_enclosing_control(const ItemPtr& item) const; // of the innermost ancestor that has one
+    // The radio buttons that are released when the item is pressed, whoever presses it: all others with its group id in
+    // its control, or in this tree when no control lies between.
+    std::vector<ItemPtr> other_group_members(const ItemPtr& item) const;
 
     // ZRILibrary::set_item_state (zri_statemgmt.h) with this list as the tree of the radio groups.
     bool set_item_state(const ItemPtr& item, uint8_t bits, bool on, ZriControlBase* listener = nullptr);

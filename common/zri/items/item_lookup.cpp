@@ -252,4 +252,14 @@ ControlPtr ZRItemList::find_enclosing_control(const ItemPtr& item) const
     return host ? host->window_control : nullptr;
 }
 
+std::vector<ItemPtr> ZRItemList::other_group_members(const ItemPtr& item) const
+{
+    if (!item->groupid)
+        return {};
+    const ItemPtr host = find_ancestor(item, has_window_control);
+    return (host ? *host->children : *this).collect([&](const ItemPtr& other) {
+        return other != item && other->groupid == item->groupid;
+    });
+}
+
 } // namespace ZRILibrary
