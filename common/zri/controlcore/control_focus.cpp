@@ -166,12 +166,13 @@ void ZriControlBase::set_kbd_focus_by_path(const std::wstring& path, bool byTab)
 void ZriControlBase::clear_focus(bool all)
 {
     const ControlPtr keepAlive = weak_from_this().lock();
-    if (all) {
+    // First, because this takes the focus from the hosted controls around the item too, and tells the item once.
+    change_kbd_focus(nullptr);
+    if (all && !get_focus_item()) {
         for (const ItemPtr& item : hosting_items(*this))
             if (const ControlPtr hosted = item->window_control)
                 hosted->clear_focus(hosted->is_window());
     }
-    change_kbd_focus(nullptr);
     invalidate();
 }
 

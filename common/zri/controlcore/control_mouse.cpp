@@ -19,7 +19,7 @@ std::vector<ItemPtr> usable_items_at(ZriControlBase& control, POINT point)
 
 void end_button_drag(ButtonDrag& drag)
 {
-    drag.tracking = drag.on_item = drag.right_drag = false;
+    drag.tracking = drag.right_drag = false;
 }
 
 void stretch_right_drag(const ZriControlBase& control, RECT& rect, POINT point)
@@ -54,33 +54,40 @@ int OnMouseMove(ZriControlBase& control, POINT point)
     });
 }
 
+// Returns false when a slot that the old focus has run has put the focus elsewhere.
+bool take_focus(HWND window, HWND root)
+{
+    if (SendMessageW(root, WM_ZRI_MESSAGE, reinterpret_cast<WPARAM>(window), ZRM_CLEAR_FOCUS))
+        return false;
+    SetFocus(window);
+    return true;
+}
+
 int on_button_down(ZriControlBase& control, WPARAM keys, POINT point)
 {
     const HWND window = control.get_hwnd();
     const HWND root = find_root_window(window);
-    if (drag_in_progress(root))
+    if (!control.accepts_mouse_input() || drag_in_progress(root))
         return 0;
-    SendMessageW(root, WM_ZRI_MESSAGE, reinterpret_cast<WPARAM>(window), ZRM_CLEAR_FOCUS);
-    if (!control.accepts_mouse_input())
-        return 0;
-
-    const bool left = keys & MK_LBUTTON;
-    const bool right = keys & MK_RBUTTON;
-    const bool onItem = !usable_items_at(control, point).empty();
-    ReleaseCapture();
-    SetFocus(window);
+    ReleaseCapture(); // ends an earlier press
+    ButtonDrag& press = control.pointer_state().drag;
+    press = {.tracking = (keys & MK_LBUTTON) != 0,
+             .right_drag = (keys & MK_RBUTTON) != 0,
+             .start = point,
+             .current = point,
+             .right_rect = {point.x, point.y, point.x, point.y}};
     control.set_capture();
-    const int result =
-        control.dispatch_mouse_button(point, right ? MouseButton::Right : MouseButton::Left, ButtonAction::Down);
-    control.update_hover(point.x, point.y, true);
-    control.invalidate();
-    control.pointer_state().drag = {.tracking = left,
-                                    .on_item = left && onItem,
-                                    .right_drag = right,
-                                    .start = point,
-                                    .current = point,
-                                    .right_rect = {point.x, point.y, point.x, point.y}};
-    return result;
+
+    const bool hasFocus = take_focus(window, root);
+    int result = 0;
+    if (press.is_held()) {
+        result = control.dispatch_mouse_button(point, press.right_drag ? MouseButton::Right : MouseButton::Left,
+                                               ButtonAction::Down);
+        control.update_hover(point.x, point.y, true);
+        control.invalidate();
+    }
+    // A system control below would take the capture and the focus again.
+    return press.is_held() && hasFocus ? result : result | EventHandled;
 }
 
 int on_button_up(ZriControlBase& control, MouseButton button, POINT point)
@@ -228,14 +235,14 @@ int ZriControlBase::dispatch_mouse_button(POINT point, MouseButton button, Butto
 
     const bool onPressedItem = !hits.empty() && !pressed.empty() && hits.front() == pressed.front();
     const bool revoked = action == ButtonAction::Up ? !onPressedItem : action != ButtonAction::Down && hits.empty();
+    if (action == ButtonAction::Down)
+        m_pointer.pressed_items.assign(hits.begin(), hits.end());
     int result = 0;
     if (revoked)
         result = dispatch_to_controls(*this, pressed, &ZriControlBase::fire_onclickrevoked);
     else if (const ItemEventHandler event = button_event(button, action))
         result = dispatch_to_controls(*this, hits, event);
 
-    if (action == ButtonAction::Down)
-        m_pointer.pressed_items.assign(hits.begin(), hits.end());
     m_pointer.last_button_result = result;
     invalidate();
     return result;

@@ -8,13 +8,17 @@
 namespace ZRILibrary {
 
 // The buttons that are held since a press in the control.
+//
+// A press begins before it runs any slot, and lasts as long as its window has the capture. So whatever ends it, such as
+// the release, or a dialog that a slot opens, ends it here too. Code that continues after a slot asks `is_held`.
 struct ButtonDrag {
     bool tracking = false;   // the left button
-    bool on_item = false;    // and it went down on an item
     bool right_drag = false; // the right button
     POINT start{};
     POINT current{};
     RECT right_rect{}; // from the press to the pointer
+
+    bool is_held() const { return tracking || right_drag; }
 };
 
 struct PointerState {

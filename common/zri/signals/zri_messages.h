@@ -29,8 +29,10 @@ constexpr LPARAM ZRM_WORKER_FINISHED = 4;
 constexpr LPARAM ZRM_QUIT = 6; // ends the background thread; wParam: the exit code
 
 // Codes for the windows of controls.
-constexpr LPARAM ZRM_RESTORE_FOCUS = 2;     // to a root window: returns 1 when its focus item has a window to focus
-constexpr LPARAM ZRM_CLEAR_FOCUS = 3;       // to a root window: unless wParam is its focus item's window or its child
+constexpr LPARAM ZRM_RESTORE_FOCUS = 2; // to a root window: returns 1 when its focus item has a window to focus
+// To a root window: unless wParam is its focus item's window or its child. Returns 1 when a slot has put the focus on
+// another item meanwhile.
+constexpr LPARAM ZRM_CLEAR_FOCUS = 3;
 constexpr LPARAM ZRM_PAINTS_CHILDREN = 5;   // not 0: animations must not redraw the window's children
 constexpr LPARAM ZRM_GET_SCROLL_OFFSET = 7; // wParam: a POINT; returns 1 when it was filled
 constexpr LPARAM ZRM_GET_CONTROL = 8;       // returns the ZriControlBase* of the window

@@ -210,9 +210,10 @@ LRESULT ZriRootWindowBaseImpl::OnZriMessage(LPARAM code, HWND sender)
         return 1;
     }
     // The rows of a list or tree view lie in a child of the item's window.
-    if (code == ZRM_CLEAR_FOCUS && (!itemWindow || (sender != itemWindow && GetParent(sender) != itemWindow)))
-        clear_focus(true);
-    return 0;
+    if (code != ZRM_CLEAR_FOCUS || (itemWindow && (sender == itemWindow || GetParent(sender) == itemWindow)))
+        return 0;
+    clear_focus(true);
+    return get_focus_item() != nullptr;
 }
 
 void ZriRootWindowBaseImpl::set_focused_item(const std::wstring& path)

@@ -402,11 +402,12 @@ LRESULT TextControl::HandleMouse(UINT message, LPARAM lParam)
         return 0;
     if (message == WM_LBUTTONDOWN) {
         UserActed();
+        // Taken first: what the old focus runs may end the press.
         const HWND window = Window();
-        SetFocus(window);
-        if (!IsWindow(window))
-            return 0;
         SetCapture(window);
+        SetFocus(window);
+        if (GetCapture() != window)
+            return 0;
     }
     if (message == WM_LBUTTONDBLCLK) {
         const TextRange word = m_view.WordAt(m_view.PositionAt(point));
