@@ -1,9 +1,8 @@
 #include "common/zri/zri_control_events.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/zri/graphics/image_holder.h"
 #include "common/zri/layouts/rect_math.h"
-#include "common/zri/painting/paint_context.h"
+#include "common/zri/painting/painted_area.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zri_utils.h"
@@ -52,33 +51,6 @@ bool takes_event(const ZriControlBase& control, const ItemPtr& item)
     return item && control.accepts_mouse_input();
 }
 
-// How far an item may paint beyond each side of its rectangle.
-SIZE overhang_of(const ItemPtr& item)
-{
-    const ZRItemProps& props = item->props;
-    const LONG frame = item->has_class(ItemClass::frame) ? props.frame_width / 2 : 0; // centred on the edge
-    const SIZE text = item->has_class(ItemClass::text) ? measure_item_text(item, nullptr) : SIZE{};
-    SIZE image = props.image ? SIZE{props.image->width(), props.image->height()} : SIZE{};
-    if (props.angle)
-        image.cx = image.cy = image.cx + image.cy;
-    return {std::max(frame, std::max(text.cx, image.cx) - props.width()),
-            std::max(frame, std::max(text.cy, image.cy) - props.height())};
-}
-
-// Where the item and its descendants paint, focus frames included.
-RECT painted_bounds(const ItemPtr& item)
-{
-    const SIZE overhang = overhang_of(item);
-    RECT bounds = inflated_rect(focus_frame_bounds(item->props), {overhang.cx, overhang.cy, overhang.cx, overhang.cy});
-    if (!item->children)
-        return bounds;
-    for (const ItemPtr& child : *item->children) {
-        const RECT childBounds = painted_bounds(child);
-        UnionRect(&bounds, &bounds, &childBounds);
-    }
-    return bounds;
-}
-
 // Returns the client rectangle of an area in the item's coordinates, unless the item lies in another window.
 std::optional<RECT> to_client_area(const ZriControlBase& control, const ItemPtr& item, RECT area)
 {
@@ -117,10 +89,10 @@ bool change_hover_look(ZriControlBase& control, const ItemPtr& item, bool hovere
     if (!item->hover_item && !item->is_hovered())
         return false;
     const AnimationSuspendScope unanimated(item);
-    RECT area = painted_bounds(item);
+    RECT area = painted_area(item);
     const bool changed = control.get_items()->set_item_state(item, ZRItemState::hovered, hovered, &control);
     keep_inherited_disabled_look(control, item);
-    const RECT newArea = painted_bounds(item);
+    const RECT newArea = painted_area(item);
     UnionRect(&area, &area, &newArea);
     if (const std::optional<RECT> clientArea = to_client_area(control, item, area))
         InvalidateRect(control.get_hwnd(), &*clientArea, TRUE);

@@ -6,6 +6,7 @@
 #include "common/zri/items/hosted_control.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/rect_math.h"
+#include "common/zri/painting/painted_area.h"
 #include "platform/window.h"
 
 #include <algorithm>
@@ -38,24 +39,15 @@ std::shared_ptr<PaintContext> PaintContext::get_context(PaintKind kind)
     return kind == m_kind ? shared_from_this() : create_paint_context(kind, m_dc);
 }
 
-// The focus frame may reach beyond its item. Where only that rim is repainted, the item must not be skipped.
-RECT PaintContext::area_to_paint() const
-{
-    RECT area = clip_box(m_dc);
-    if (m_focusedItem && overlap(area, focus_frame_bounds(m_focusedItem->props)))
-        UnionRect(&area, &area, &m_focusedItem->props.rect);
-    return area;
-}
-
 void PaintContext::paint_items(const ZRItemList* items, bool recursive)
 {
     if (!items)
         return;
-    const RECT area = area_to_paint();
+    const RECT area = clip_box(m_dc);
     // By index, and with a reference to the item: the hooks of a hosted control may change the list.
     for (size_t index = 0; index < items->size(); ++index) {
-        const ZRItem& candidate = *items->items()[index];
-        if (!overlap(area, candidate.rect()) || !candidate.is_visible())
+        const ItemPtr& candidate = items->items()[index];
+        if (!candidate->is_visible() || !(overlap(area, candidate->rect()) || overlap(area, painted_area(candidate))))
             continue;
         const ItemPtr item = items->at(index);
         if (!item->has_window())
@@ -160,11 +152,6 @@ PaintStateGuard PaintContext::set_origin(int x, int y)
 bool PaintContext::intersects_clip(const RECT& rect) const
 {
     return overlap(clip_box(m_dc), rect);
-}
-
-RECT focus_frame_bounds(const ZRItemProps& props)
-{
-    return inflated_rect(props.rect, props.focus_margin.to_rect());
 }
 
 } // namespace ZRILibrary

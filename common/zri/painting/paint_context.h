@@ -39,7 +39,8 @@ public:
     // The item that gets the focus frame.
     void set_focused_item(ItemPtr item) { m_focusedItem = std::move(item); }
 
-    // Skips items that are hidden, lie outside the clip region or have a window of their own. The list may be null.
+    // Skips items that are hidden, paint only outside the clip region or have a window of their own. The list may be
+    // null.
     void paint_items(const ZRItemList* items, bool recursive = true);
     // The item itself; with `recursive` also its hosted control or its children.
     void paint_item(const ZRItem& item, bool recursive = true);
@@ -69,8 +70,6 @@ protected:
     PaintContext(PaintKind kind, HDC dc) : m_kind(kind), m_dc(dc) {}
 
 private:
-    RECT area_to_paint() const;
-
     PaintKind m_kind;
     HDC m_dc;
     ItemPtr m_focusedItem;
@@ -78,8 +77,5 @@ private:
 
 // The device context stays the caller's.
 std::shared_ptr<PaintContext> create_paint_context(PaintKind kind, HDC dc);
-
-// The area that the focus frame of an item covers; it may reach beyond the item. Repaint it when the focus moves.
-RECT focus_frame_bounds(const ZRItemProps& props);
 
 } // namespace ZRILibrary

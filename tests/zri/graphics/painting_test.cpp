@@ -2,6 +2,7 @@
 
 #include "common/zri/graphics/image_drawing.h"
 #include "common/zri/painting/paint_context.h"
+#include "common/zri/painting/painted_area.h"
 #include "common/zri/zri_image_utils.h"
 #include "platform/messages.h"
 #include "platform/window.h"
