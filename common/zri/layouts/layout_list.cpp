@@ -37,7 +37,7 @@ void LayoutList::read(const HVNodePtr& node)
         m_animationType = int32_t(groups);
     if (uint32_t bits = 0; ParseFlagSet(get_string_attribute(node, L"layout.animation.trigger"), trigger_names, &bits))
         m_animationTrigger = int32_t(bits);
-    m_animationRecursive = node.GetBoolAttributeOr(L"layout.animation.recursive", m_animationRecursive);
+    m_animationRecursive = get_bool_attribute(node, L"layout.animation.recursive", m_animationRecursive);
 }
 
 RECT LayoutList::arrange(LayoutItems items, const LayoutArea& container) const

@@ -259,7 +259,7 @@ void apply_attributes(const HVNodePtr& node, const ItemPtr& item, const ZriLoadC
     if (props.angle != 0 && props.image)
         props.image->convert_to_gdiplus();
     align_to_margins(item->layout);
-    props.assign(item->props, CopyOption::full);
+    item->props = props; // with the default values, which override those of a template too
     item->layout.rect = item->rect();
 }
 

@@ -89,12 +89,12 @@ std::wstring get_string_attribute(const HVNodePtr& node, WStringRef name)
     return text;
 }
 
-bool get_bool_attribute(const HVNodePtr& node, WStringRef name)
+bool get_bool_attribute(const HVNodePtr& node, WStringRef name, bool defaultValue)
 {
     try {
-        return node && node.GetBoolAttributeOr(name, false);
+        return node ? node.GetBoolAttributeOr(name, defaultValue) : defaultValue;
     } catch (const HRX&) {
-        return false;
+        return defaultValue;
     }
 }
 

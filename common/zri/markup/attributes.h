@@ -30,7 +30,7 @@ constexpr int32_t clamp_coordinate(int64_t value)
 }
 
 std::wstring get_string_attribute(const HVNodePtr& node, WStringRef name);
-bool get_bool_attribute(const HVNodePtr& node, WStringRef name);
+bool get_bool_attribute(const HVNodePtr& node, WStringRef name, bool defaultValue = false);
 int32_t get_int_attribute(const HVNodePtr& node, WStringRef name, int32_t defaultValue = 0);
 int64_t get_int64_attribute(const HVNodePtr& node, WStringRef name, int64_t defaultValue = 0);
 // The low and the high half of an unsigned 64-bit number.

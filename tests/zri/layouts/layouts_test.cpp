@@ -212,6 +212,7 @@ TEST(Layouts, AreReadFromAndWrittenToNodes)
     EXPECT_EQ(list->animation_type(), CopyOption::pos | CopyOption::size);
     EXPECT_EQ(list->animation_trigger(), animate_on_change);
     EXPECT_FALSE(list->animation_recursive());
+    EXPECT_TRUE(ReadLayout(R"(layout.animation.recursive="yes")")->animation_recursive()) << "no number";
 
     HVNodePtr node = ParseShortNode("<list/>");
     for (const LayoutPtr& layout : list->layouts())

@@ -137,6 +137,26 @@ TEST_F(Templates, ComeBeforeTheNodesOwnAttributesAndChildren)
     EXPECT_EQ(Sides(At(L"a").children->get_layout()->margins_rect()), (std::vector<LONG>{1, 2, 3, 4}));
 }
 
+TEST_F(Templates, AreOverriddenByDefaultValuesToo)
+{
+    const char* const attributes[] = {
+        R"(rect="0,100,80,30")", R"(rect="0,0,0,0")",       R"(pos="0,0")",          R"(frame_width="1")",
+        R"(ellipse="0")",        R"(class="set")",          R"(flags="0")",          R"(focus_margin="0")",
+        R"(clip="0")",           R"(text_options="0x120")", R"(transparency="255")",
+    };
+    for (const std::string attribute : attributes) {
+        LoadItems(R"(
+            <base class="frame" rect="10,10,80,30" frame_width="3" ellipse="1" flags="5" focus_margin="2" clip="1"
+                  text_options="DT_CENTER" transparency="100" value="base" color="#FF0000"/>
+            <layout><a template="/base" )" +
+                  attribute + "/></layout>");
+        const ZRItem& item = At(L"a");
+        EXPECT_EQ(item.props.diff(item.loaded_props), 0) << attribute;
+        EXPECT_EQ(item.props.focus_margin, item.loaded_props.focus_margin) << attribute;
+        EXPECT_EQ(Sides(item.layout.rect), Sides(item.loaded_props.rect)) << attribute;
+    }
+}
+
 TEST_F(Templates, AreFoundRelativeToTheirDocument)
 {
     folder.Write("parts/leaf.xml", R"(<layout value="leaf"/>)");

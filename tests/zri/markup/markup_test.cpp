@@ -66,6 +66,9 @@ TEST(AttributeReaders, AreLenient)
     EXPECT_EQ(get_int_attribute(node, L"absent", 3), 3);
     EXPECT_EQ(get_int_attribute(nullptr, L"minus", 3), 3);
     EXPECT_EQ(get_string_attribute(node, L"typed"), L"-7");
+    EXPECT_TRUE(get_bool_attribute(node, L"typed"));
+    for (const wchar_t* const name : {L"absent", L"word"})
+        EXPECT_TRUE(get_bool_attribute(node, name, true) && !get_bool_attribute(node, name));
     node.SetULongLongAttribute(L"pair", 0x5'0000'0009);
     EXPECT_EQ(get_pair_attribute(node, L"pair"), std::pair(9u, 5u));
     EXPECT_EQ(get_pair_attribute(node, L"absent", 1, 2), std::pair(1u, 2u));
