@@ -246,7 +246,8 @@ public:
     // Returns at once; false when the box was not shown, as when another message box is open.
     bool message_box(const std::wstring& text, int kind);
     bool show_error_text(const HRES& error, unsigned formatFlags);
-    // `size` counts when it has a width and a height. With `wait` the call returns the user's answer.
+    // `size` counts when it has a width and a height. With `wait` the call returns the user's answer. Beware: the free
+    // function message_box_of_kind has the same parameters, but its last one is `noWait`, the opposite.
     DialogResult message_box_of_kind(const std::wstring& text, int kind, SIZE size, bool wait);
     DialogResult show_message_box_by_xml(const std::wstring& text, const std::wstring& layout, SIZE size, bool wait);
 

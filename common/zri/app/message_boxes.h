@@ -27,6 +27,8 @@ std::wstring message_box_template(int kind, MessageBoxKind fallback = MessageBox
 
 // An empty size leaves the box the size of its layout. With `noWait` the result is None; otherwise a box that could not
 // be shown counts as Rejected.
+//
+// Beware: ZriControlBase::message_box_of_kind has the same parameters, but its last one is `wait`, the opposite.
 DialogResult raise_message_box(const std::wstring& text, const std::wstring& layoutPath, SIZE size, bool noWait);
 DialogResult message_box_of_kind(const std::wstring& text, int kind, SIZE size, bool noWait);
 DialogResult message_box_of_kind(const std::wstring& text, int kind, bool noWait = false);

@@ -37,6 +37,7 @@ DialogResult ZriControlBase::show_message_box_by_xml(const std::wstring& text, c
     ControlPtr owner = safe_shared_from_this();
     if (const ItemPtr popup = find_blocking_popup(get_hwnd())) {
         if (is_message_box_window(popup->hwnd)) {
+            LOG(WARN, L"ZRI: another message box is open, so this one is not shown: " << text);
             update_popup_position();
             return DialogResult::None;
         }

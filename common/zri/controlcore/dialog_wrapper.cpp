@@ -107,6 +107,11 @@ bool ZriDialogWrapper::is_shown() const
            m_item->window_control->is_initialized();
 }
 
+bool ZriDialogWrapper::is_abandoned() const
+{
+    return !is_shown() || !IsWindowVisible(m_item->window_control->get_hwnd());
+}
+
 bool ZriDialogWrapper::create_window()
 {
     const ControlPtr parent = prepare();
@@ -169,7 +174,8 @@ DialogResult ZriDialogWrapper::exec()
     connect_signal(control.get(), L"popup_accept", this, L"accept");
     connect_signal(control.get(), L"popup_reject", this, L"reject");
     connect_signal(control.get(), L"popup_close", this, L"cancel");
-    run();
+    if (!is_abandoned()) // in a hidden window there may be no message that ends the loop
+        run();
     const DialogResult answer = result(); // Hide may raise "popup_close"
     Hide();
     return answer;

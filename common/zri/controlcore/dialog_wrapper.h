@@ -30,13 +30,14 @@ public:
     // Returns 0 when the dialog is shown, else 1. The parent keeps it open after the wrapper is destroyed.
     LONG Show();
     void Hide();
-    // Shows the dialog, waits and hides it. Returns None also when the dialog goes away without an answer.
+    // Shows the dialog, waits and hides it. Returns None also when the dialog goes away without an answer, and when the
+    // window that shows it is hidden, so that nobody can answer.
     DialogResult exec();
 
     ZRILibrary::ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;
 
 private:
-    bool is_abandoned() const override { return !is_shown(); }
+    bool is_abandoned() const override;
     bool is_shown() const;
     ZRILibrary::ControlPtr dialog_control() const;
     // Returns the parent if it is alive and there is a dialog to work on.

@@ -252,6 +252,28 @@ TEST_F(Popups, AWaitingDialogReturnsTheAnswer)
     }
 }
 
+TEST_F(Popups, AQuestionWaitsOnlyWhileItsWindowIsShown)
+{
+    const HWND window = Root().get_hwnd();
+    const auto isStillAsked = [&](std::function<void()> action) {
+        bool isAsked = false;
+        bool isOver = false;
+        Later(std::move(action));
+        Later([&] {
+            isAsked = Root().is_popup_visible();
+            Root().close_popup();
+            isOver = true;
+        });
+        EXPECT_EQ(zri::dialogs::create_dialog(Owner(), Reference(m_dialog))->exec(), DialogResult::None);
+        EXPECT_TRUE(RunUntil([&] { return isOver; }));
+        return isAsked;
+    };
+    EXPECT_TRUE(isStillAsked([&] { ShowWindow(window, SW_MINIMIZE); }));
+    ShowWindow(window, SW_RESTORE);
+    EXPECT_FALSE(isStillAsked([&] { ShowWindow(window, SW_HIDE); }));
+    EXPECT_FALSE(isStillAsked([] {})) << "it is hidden already";
+}
+
 TEST_F(Popups, ADialogWithoutParentIsNotShown)
 {
     EXPECT_FALSE(zri::dialogs::create_dialog(nullptr, Reference(m_dialog)));
@@ -270,6 +292,7 @@ TEST_F(Popups, AMessageBoxStacksOnADialogButNotOnAnotherBox)
     Root().show_dialog(dialog);
     EXPECT_EQ(show(L"first"), DialogResult::Shown);
     EXPECT_EQ(show(L"second"), DialogResult::None);
+    EXPECT_EQ(CountLogged(L"second"), 1U);
     RunPending();
     EXPECT_EQ(Item(L"message_text")->props.text, L"first");
     EXPECT_EQ(PlaceOf(dialog->window_control->get_popup_item()), (Numbers{110, 105, 180, 90}));
