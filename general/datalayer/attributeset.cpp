@@ -2,36 +2,20 @@
 
 #include <algorithm>
 
-namespace {
-
-// Rounded up to whole wide characters, so that the next attribute is aligned.
-size_t MemorySize(size_t nameLength, size_t valueSize)
-{
-    const size_t valueCharacters = (valueSize + sizeof(wchar_t) - 1) / sizeof(wchar_t);
-    return sizeof(Attribute) + (nameLength + valueCharacters) * sizeof(wchar_t);
-}
-
-size_t MemorySize(const Attribute& attribute)
-{
-    return MemorySize(attribute.Name().size(), attribute.Value().size);
-}
-
-} // namespace
-
 Attribute::Attribute(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value)
-    : m_nameLength(uint32_t(name.size()))
+    : m_narrow(storedType != type)
+    , m_type(type)
+    , m_nameLength(uint32_t(name.size()))
+    , m_size(value.size)
+    , m_bytes(std::make_unique_for_overwrite<std::byte[]>(name.size() * sizeof(wchar_t) + value.size))
 {
-    name.copy(const_cast<wchar_t*>(NameText()), name.size());
-    SetValue(type, storedType, value);
+    std::byte* const bytes = std::ranges::copy(std::as_bytes(std::span(name)), m_bytes.get()).out;
+    std::copy_n(value.data, value.size, bytes);
 }
 
-void Attribute::SetValue(uint16_t type, uint16_t storedType, ValueBlob value)
+Attribute::Attribute(const Attribute& other) : Attribute(other.Name(), other.Type(), other.StoredType(), other.Value())
 {
-    m_type = type;
-    m_narrow = storedType != type;
-    m_size = value.size;
-    if (value.size != 0)
-        std::memcpy(const_cast<std::byte*>(Value().data), value.data, value.size);
+    flagged = other.flagged;
 }
 
 uint32_t Attribute::CopyValue(void* buffer, uint32_t capacity) const
@@ -52,146 +36,35 @@ uint32_t Attribute::CopyValue(void* buffer, uint32_t capacity) const
     return size;
 }
 
-void PackedAttributes::Reserve(size_t capacity)
+AttributeSet::AttributeSet(std::vector<Attribute> attributes) : m_attributes(std::move(attributes))
 {
-    auto memory = std::make_unique_for_overwrite<std::byte[]>(capacity);
-    std::copy_n(m_memory.get(), m_size, memory.get());
-    m_memory = std::move(memory);
-    m_capacity = capacity;
-}
-
-void PackedAttributes::Add(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value, bool flagged)
-{
-    const size_t size = MemorySize(name.size(), value.size);
-    if (size > m_capacity - m_size)
-        Reserve(std::max<size_t>(1024, 2 * (m_size + size)));
-    auto* attribute = new (m_memory.get() + m_size) Attribute(name, type, storedType, value);
-    attribute->flagged = flagged;
-    attribute->m_packed = true;
-    m_size += size;
-    ++m_count;
-}
-
-AttributeSet::AttributeSet(const PackedAttributes& attributes)
-    : m_packed(std::make_unique_for_overwrite<std::byte[]>(attributes.m_size))
-{
-    std::copy_n(attributes.m_memory.get(), attributes.m_size, m_packed.get());
-    AddPacked(attributes.m_count);
-}
-
-AttributeSet::AttributeSet(const AttributeSet& other)
-{
-    PackedAttributes attributes;
-    size_t size = 0;
-    for (const Attribute* attribute : other.m_attributes)
-        size += MemorySize(*attribute);
-    attributes.Reserve(size);
-    for (const Attribute* attribute : other.m_attributes)
-        attributes.Add(attribute->Name(), attribute->Type(), attribute->StoredType(), attribute->Value(),
-                       attribute->flagged);
-    m_packed = std::move(attributes.m_memory);
-    AddPacked(attributes.m_count);
-}
-
-void AttributeSet::AddPacked(size_t count)
-{
-    m_attributes.reserve(count);
-    std::byte* memory = m_packed.get();
-    bool sorted = true;
-    for (size_t i = 0; i < count; ++i) {
-        auto* attribute = reinterpret_cast<Attribute*>(memory);
-        memory += MemorySize(*attribute);
-        // Documents are written sorted, so most input is sorted and then has no duplicates.
-        sorted = sorted && (i == 0 || m_attributes.back()->Name() < attribute->Name());
-        if (Attribute* old = sorted ? nullptr : Find(attribute->Name()))
-            Replace(old, attribute);
-        else
-            Append(attribute);
-    }
-}
-
-AttributeSet::~AttributeSet()
-{
-    for (size_t i = 0; m_singleCount != 0; ++i)
-        Free(m_attributes[i]);
-}
-
-void AttributeSet::Free(Attribute* attribute)
-{
-    if (attribute->m_packed)
+    // Documents are written sorted, so most input is sorted and then has no duplicates.
+    if (std::ranges::adjacent_find(m_attributes, std::ranges::greater_equal(), &Attribute::Name) == m_attributes.end())
         return;
-    ::operator delete(attribute);
-    --m_singleCount;
+    std::ranges::stable_sort(m_attributes, {}, &Attribute::Name);
+    const auto sameName = [](const Attribute& left, const Attribute& right) { return left.Name() == right.Name(); };
+    const auto kept = std::unique(m_attributes.rbegin(), m_attributes.rend(), sameName);
+    m_attributes.erase(m_attributes.begin(), kept.base());
 }
 
-void AttributeSet::Append(Attribute* attribute)
+Attribute* AttributeSet::Find(std::wstring_view name)
 {
-    const size_t position = m_attributes.size();
-    attribute->m_position = uint32_t(position);
-    try {
-        m_attributes.push_back(attribute);
-        m_index.Added(m_attributes, attribute);
-    } catch (...) {
-        m_attributes.resize(position);
-        Free(attribute);
-        throw;
-    }
+    const auto found = std::ranges::lower_bound(m_attributes, name, {}, &Attribute::Name);
+    return found != m_attributes.end() && found->Name() == name ? &*found : nullptr;
 }
 
-void AttributeSet::Replace(Attribute* old, Attribute* attribute)
+void AttributeSet::Set(Attribute attribute)
 {
-    attribute->m_position = old->m_position;
-    m_attributes[old->m_position] = attribute;
-    m_index.Replace(old, attribute);
-    Free(old);
-}
-
-void AttributeSet::Set(std::wstring_view name, uint16_t type, uint16_t storedType, ValueBlob value)
-{
-    Attribute* old = Find(name);
-    if (old && old->m_size == value.size) {
-        old->SetValue(type, storedType, value);
-        old->flagged = true;
-        return;
-    }
-    void* memory = ::operator new(MemorySize(name.size(), value.size));
-    auto* attribute = new (memory) Attribute(name, type, storedType, value);
-    ++m_singleCount;
-    if (old)
-        Replace(old, attribute);
+    const auto place = std::ranges::lower_bound(m_attributes, attribute.Name(), {}, &Attribute::Name);
+    if (place != m_attributes.end() && place->Name() == attribute.Name())
+        *place = std::move(attribute);
     else
-        Append(attribute);
-}
-
-void AttributeSet::Add(const PackedAttributes& attributes)
-{
-    const std::byte* memory = attributes.m_memory.get();
-    for (size_t i = 0; i < attributes.m_count; ++i) {
-        const auto* attribute = reinterpret_cast<const Attribute*>(memory);
-        memory += MemorySize(*attribute);
-        Set(attribute->Name(), attribute->Type(), attribute->StoredType(), attribute->Value());
-    }
+        m_attributes.insert(place, std::move(attribute));
 }
 
 bool AttributeSet::Remove(std::wstring_view name)
 {
-    Attribute* attribute = Find(name);
-    if (!attribute)
-        return false;
-    m_index.Removing(attribute);
-    m_attributes.back()->m_position = attribute->m_position;
-    m_attributes[attribute->m_position] = m_attributes.back();
-    m_attributes.pop_back();
-    Free(attribute);
-    return true;
-}
-
-void AttributeSet::GetSorted(std::vector<Attribute*>& attributes) const
-{
-    attributes = m_attributes;
-    const auto byName = [](const Attribute* left, const Attribute* right) { return left->Name() < right->Name(); };
-    if (!std::is_sorted(attributes.begin(), attributes.end(), byName))
-        std::sort(attributes.begin(), attributes.end(), byName);
+    return std::erase_if(m_attributes, [&](const Attribute& each) { return each.Name() == name; }) != 0;
 }
 
 void AttributeSet::Release()

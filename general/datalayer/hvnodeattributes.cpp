@@ -16,7 +16,7 @@ HRESULT CHVNodeImpl::SetAttribute(const wchar_t* name, uint16_t valueType, const
         if (!IsValidValue(valueType, data, size))
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         std::lock_guard lock(m_mutex);
-        OwnAttributes().Set(name, valueType, valueType, {static_cast<const std::byte*>(data), size});
+        OwnAttributes().Set(Attribute(name, valueType, valueType, {static_cast<const std::byte*>(data), size}));
         return S_OK;
     });
 }
@@ -83,12 +83,10 @@ HRESULT CHVNodeImpl::CopyAttributeNames(bool onlyFlagged, wchar_t* buffer, uint3
         return E_POINTER;
     return RunOperation(L"CHVNodeImpl::GetAttributeNames", [&] {
         std::lock_guard lock(m_mutex);
-        std::vector<Attribute*> attributes;
-        GetSortedAttributes(attributes);
         std::wstring names;
-        for (const Attribute* attribute : attributes)
-            if (attribute->flagged || !onlyFlagged)
-                (names += attribute->Name()) += L'\0';
+        for (const Attribute& attribute : Attributes())
+            if (attribute.flagged || !onlyFlagged)
+                (names += attribute.Name()) += L'\0';
         const HRESULT result = CopyText(names, false, buffer, length);
         return SUCCEEDED(result) ? result : MakeNodeError(result, nullptr, nullptr);
     });
@@ -100,14 +98,10 @@ HRESULT CHVNodeImpl::SetAttributeFlag(const wchar_t* name, BOOL set)
         std::lock_guard lock(m_mutex);
         if (!m_attributes)
             return S_OK;
-        std::vector<Attribute*> attributes;
-        AttributeSet& own = OwnAttributes();
-        if (!name)
-            own.GetSorted(attributes);
-        else if (Attribute* attribute = own.Find(name))
-            attributes.push_back(attribute);
-        for (Attribute* attribute : attributes)
-            attribute->flagged = set != FALSE;
+        OwnAttributes();
+        const std::span<Attribute> attributes = FindAttributes(name);
+        for (Attribute& attribute : attributes)
+            attribute.flagged = set != FALSE;
         return attributes.empty() ? MakeNodeError(HVNODE_E_NOT_FOUND, L"Attribute", name) : S_OK;
     });
 }
@@ -122,31 +116,21 @@ HRESULT CHVNodeImpl::GetAttributeFlag(const wchar_t* name, BOOL* set)
             *set = FALSE;
             return S_OK;
         }
-        std::vector<Attribute*> attributes;
-        if (!name)
-            GetSortedAttributes(attributes);
-        else if (Attribute* attribute = m_attributes ? m_attributes->Find(name) : nullptr)
-            attributes.push_back(attribute);
+        const std::span<Attribute> attributes = FindAttributes(name);
         if (attributes.empty())
             return MakeNodeError(HVNODE_E_NOT_FOUND, L"Attribute", name);
-        *set = std::any_of(attributes.begin(), attributes.end(), [](const Attribute* each) { return each->flagged; });
+        *set = std::ranges::any_of(attributes, &Attribute::flagged);
         return S_OK;
     });
 }
 
-void CHVNodeImpl::GetSortedAttributes(std::vector<Attribute*>& attributes) const
+// Returns the named attribute, or all for a null name.
+std::span<Attribute> CHVNodeImpl::FindAttributes(const wchar_t* name) const
 {
-    attributes.clear();
-    if (m_attributes)
-        m_attributes->GetSorted(attributes);
-}
-
-void CHVNodeImpl::AddAttributes(const PackedAttributes& attributes)
-{
-    if (m_attributes)
-        m_attributes->Add(attributes);
-    else
-        m_attributes = AttributeSetPtr(new AttributeSet(attributes), true);
+    if (!name)
+        return Attributes();
+    Attribute* const attribute = m_attributes ? m_attributes->Find(name) : nullptr;
+    return {attribute, attribute ? size_t(1) : 0};
 }
 
 // Returns a writable set: created if there is none, copied if it is shared with clones.

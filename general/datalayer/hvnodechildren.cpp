@@ -65,11 +65,12 @@ HRESULT CHVNodeImpl::AppendChild(const HVNodeImplPtr& child)
 {
     if (!m_children)
         m_children = std::make_unique<ChildList>();
-    if (m_children->index.Find(Children(), child->Name()))
-        return MakeNodeError(HVNODE_E_NAME_EXISTS, L"Child", std::wstring(child->Name()).c_str());
     child->m_order = Children().empty() ? 0 : Children().back()->m_order + 1;
     m_children->nodes.push_back(child);
-    m_children->index.Added(Children(), child.Get());
+    if (!m_children->byName.insert(child.Get()).second) {
+        m_children->nodes.pop_back();
+        return MakeNodeError(HVNODE_E_NAME_EXISTS, L"Child", std::wstring(child->Name()).c_str());
+    }
     child->m_parent = this;
     return S_OK;
 }
@@ -79,10 +80,16 @@ HVNodeImplPtr CHVNodeImpl::DetachChild(size_t index)
 {
     HVNodeImplPtr child = Children()[index];
     std::lock_guard childLock(child->m_mutex);
-    m_children->index.Removing(child.Get());
+    m_children->byName.erase(child.Get());
     m_children->Erase(m_children->first + index);
     child->m_parent = nullptr;
     return child;
+}
+
+CHVNodeImpl* CHVNodeImpl::ChildList::Find(std::wstring_view name) const
+{
+    const auto found = byName.find(name);
+    return found == byName.end() ? nullptr : *found;
 }
 
 // Shifts the shorter side, because bulk removal usually proceeds from one end.
@@ -199,7 +206,7 @@ HRESULT CHVNodeImpl::GetChildByName(const wchar_t* name, IHVNode** child)
     LOG(DBG3, L"Name" << name);
     return RunOperation(DBG3, L"GetChildByName", name, [&] {
         std::lock_guard lock(m_mutex);
-        CHVNodeImpl* found = m_children ? m_children->index.Find(Children(), name) : nullptr;
+        CHVNodeImpl* found = m_children ? m_children->Find(name) : nullptr;
         if (!found)
             return NotFound(L"GetChildByName", L"Child", name);
         *child = HVNodeImplPtr(found).Detach();
@@ -220,13 +227,16 @@ bool CHVNodeImpl::PvtRenameChild(CHVNodeImpl* child, std::wstring_view name)
         return true;
     LOG(DBG, L"DBG: ParentPath='" << FullPath() << L"' OldName='" << child->Name() << L"' NewName='" << name << L"'");
     const NodePathPtr path = NodePathRecord::Create(name, m_path);
-    if (!m_children || m_children->index.Find(Children(), child->Name()) != child) {
+    if (!m_children || m_children->Find(child->Name()) != child) {
         child->SetPath(path); // it is still being added, and will be checked under its new name
         return true;
     }
-    if (m_children->index.Find(Children(), name))
+    if (m_children->Find(name))
         ThrowHR(HVNODE_E_NAME_EXISTS);
-    m_children->index.Rename(child, [&] { child->SetPath(path); });
+    auto entry = m_children->byName.extract(child); // its place in the set depends on its name
+    child->m_path = path;
+    m_children->byName.insert(std::move(entry));
+    child->SetPath(path); // of its children too
     return true;
 }
 

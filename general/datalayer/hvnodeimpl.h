@@ -10,6 +10,7 @@
 #include "general/datalayer/nodepathrecord.h"
 
 #include <optional>
+#include <set>
 #include <span>
 
 class CHVNodeImpl;
@@ -58,21 +59,31 @@ public:
     std::wstring_view Name() const { return m_path->Name(); }
     std::wstring FullPath() const { return m_path->FullPath(); }
     std::wstring_view Type() const { return m_type; }
-    void GetSortedAttributes(std::vector<Attribute*>& attributes) const;
+    std::span<Attribute> Attributes() const { return m_attributes ? m_attributes->All() : std::span<Attribute>(); }
     std::span<const HVNodeImplPtr> Children() const;
 
     // These take no locks. Use them only to build a tree that is not shared yet.
     const NodePathPtr& Path() const { return m_path; }
-    void AddAttributes(const PackedAttributes& attributes);
+    void SetAttributes(std::vector<Attribute> attributes)
+    {
+        m_attributes = AttributeSetPtr(new AttributeSet(std::move(attributes)), true);
+    }
     HRESULT AppendChild(const HVNodeImplPtr& child); // the child's parent path must be this node's path
 
 private:
+    struct ByName {
+        using is_transparent = void;
+        static std::wstring_view NameOf(const CHVNodeImpl* node) { return node->Name(); }
+        static std::wstring_view NameOf(std::wstring_view name) { return name; }
+        bool operator()(const auto& left, const auto& right) const { return NameOf(left) < NameOf(right); }
+    };
     struct ChildList {
+        CHVNodeImpl* Find(std::wstring_view name) const;
         void Erase(size_t place);
 
         std::vector<HVNodeImplPtr> nodes; // entries before `first` have been removed
         size_t first = 0;
-        NameIndex<CHVNodeImpl> index;
+        std::set<CHVNodeImpl*, ByName> byName;
     };
 
     std::wstring CopyName() const;
@@ -85,6 +96,7 @@ private:
     std::optional<size_t> FindChild(const CHVNodeImpl& node) const;
     HVNodeImplPtr DetachChild(size_t index);
     HVNodeImplPtr CloneNode(int32_t depth, bool ownAttributes);
+    std::span<Attribute> FindAttributes(const wchar_t* name) const;
     AttributeSet& OwnAttributes();
     HRESULT CopyAttributeNames(bool onlyFlagged, wchar_t* buffer, uint32_t* length);
 

@@ -30,13 +30,12 @@ void CNodeTreeWriter::WriteNode(INodeTreeSink& sink, CHVNodeImpl& node, int32_t 
 
 void CNodeTreeWriter::WriteAttributes(INodeTreeSink& sink, const CHVNodeImpl& node)
 {
-    node.GetSortedAttributes(m_attributes);
-    for (const Attribute* attribute : m_attributes) {
-        uint16_t type = attribute->StoredType();
-        ValueBlob value = attribute->Value();
+    for (const Attribute& attribute : node.Attributes()) {
+        uint16_t type = attribute.StoredType();
+        ValueBlob value = attribute.Value();
         const bool list = (type & HVValueType::ListFlag) != 0;
         const uint16_t textType = list ? HVValueType::ListOf(HVValueType::Utf8String) : HVValueType::Utf8String;
         ConvertValueInPlace(type, value.data, value.size, textType, m_conversion);
-        sink.AddAttribute(attribute->Name(), textType, value, attribute->Type());
+        sink.AddAttribute(attribute.Name(), textType, value, attribute.Type());
     }
 }

@@ -25,7 +25,5 @@ private:
     void WriteNode(INodeTreeSink& sink, CHVNodeImpl& node, int32_t depth, bool fullPath, int32_t level);
     void WriteAttributes(INodeTreeSink& sink, const CHVNodeImpl& node);
 
-    // Reused for every node and value.
-    std::vector<Attribute*> m_attributes;
-    std::vector<std::byte> m_conversion;
+    std::vector<std::byte> m_conversion; // reused for every value
 };

@@ -17,6 +17,8 @@ using XmlAttribute = rapidxml::xml_attribute<char>;
 
 // Estimated bytes for an empty node with a generated name.
 constexpr size_t MemoryOfNode = 400;
+// Besides its name and value, which have an allocation of their own.
+constexpr size_t MemoryOfAttribute = sizeof(Attribute) + 16;
 // Each name in a full path name becomes a record of its own.
 constexpr size_t MemoryOfPathName = 48;
 
@@ -119,16 +121,19 @@ HVNodeImplPtr CXMLInputDocument::ReadNode(const Element& element, const NodePath
     if (!IsNamed(element, 'n') || level > MaximumNodeLevels)
         ThrowHR(HVNODE_E_XML_FORMAT);
     HVNodeImplPtr node = CreateNode(element, parentPath);
-    m_attributes.Clear();
+    size_t attributeCount = 0;
+    for (const Element* each = element.first_node(); each; each = each->next_sibling())
+        attributeCount += IsNamed(*each, 'a');
+    std::vector<Attribute> attributes;
+    attributes.reserve(attributeCount);
     for (const Element* each = element.first_node(); each; each = each->next_sibling()) {
-        if (IsNamed(*each, 'a')) {
-            ReadAttribute(*each, node->Type());
-            continue;
-        }
-        GiveAttributes(*node); // before the child needs the buffer
-        HRX hr = node->AppendChild(ReadNode(*each, node->Path(), level + 1));
+        if (IsNamed(*each, 'a'))
+            attributes.push_back(ReadAttribute(*each, node->Type()));
+        else
+            HRX hr = node->AppendChild(ReadNode(*each, node->Path(), level + 1));
     }
-    GiveAttributes(*node);
+    if (!attributes.empty())
+        node->SetAttributes(std::move(attributes));
     return node;
 }
 
@@ -149,16 +154,7 @@ HVNodeImplPtr CXMLInputDocument::CreateNode(const Element& element, const NodePa
                          true);
 }
 
-void CXMLInputDocument::GiveAttributes(CHVNodeImpl& node)
-{
-    if (m_attributes.IsEmpty())
-        return;
-    node.AddAttributes(m_attributes);
-    m_waitingAttributes = 0;
-    m_attributes.Clear();
-}
-
-void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view nodeType)
+Attribute CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view nodeType)
 {
     const Fields fields(element);
     if (!fields.name)
@@ -176,11 +172,8 @@ void CXMLInputDocument::ReadAttribute(const Element& element, std::wstring_view 
         if (!isPlainWideText)
             type = RestoreType(value, type, nodeType);
     }
-    const size_t size = sizeof(Attribute) + m_name.size() * sizeof(wchar_t) + value.bytes.size;
-    CountMemory(size);
-    m_waitingAttributes += size;
-    CountScratch(m_waitingAttributes * ScratchOfPlainText);
-    m_attributes.Add(m_name, type, value.type, value.bytes);
+    CountMemory(MemoryOfAttribute + m_name.size() * sizeof(wchar_t) + value.bytes.size);
+    return {m_name, type, value.type, value.bytes};
 }
 
 // Returns the resulting type of the value.

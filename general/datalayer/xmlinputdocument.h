@@ -25,8 +25,7 @@ private:
 
     HVNodeImplPtr ReadNode(const Element& element, const NodePathPtr& parentPath, int32_t level);
     HVNodeImplPtr CreateNode(const Element& element, const NodePathPtr& parentPath);
-    void GiveAttributes(CHVNodeImpl& node);
-    void ReadAttribute(const Element& element, std::wstring_view nodeType);
+    Attribute ReadAttribute(const Element& element, std::wstring_view nodeType);
     static Value TextValue(const XmlAttribute& text);
     Value ReadList(const Element& element);
     Value BinaryValue(std::string_view text);
@@ -40,12 +39,10 @@ private:
     std::string m_text; // the parsed document points into it
     std::unique_ptr<rapidxml::xml_document<char>> m_document;
     const Element* m_cursor = nullptr;
-    size_t m_memory = 0;            // bytes used so far by the nodes and the buffers below
-    size_t m_scratch = 0;           // the buffers' share
-    size_t m_waitingAttributes = 0; // bytes in m_attributes
+    size_t m_memory = 0;  // bytes used so far by the nodes and the buffers below
+    size_t m_scratch = 0; // the buffers' share
     size_t m_unrestoredValues = 0;
     // Reused for every node and attribute.
-    PackedAttributes m_attributes;
     std::wstring m_name;
     std::wstring m_wideText;
     uint64_t m_plainValue = 0;

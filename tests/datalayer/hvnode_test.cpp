@@ -118,7 +118,6 @@ TEST(HVNode, RefusesWhatWouldBreakTheTree)
     EXPECT_EQ(ChildNames(top), (Names{L"first", L"third"}));
 }
 
-// More children than a short list has, so that they are found through the hash table.
 TEST(HVNode, ManyChildrenStayInOrderAndAreFoundByName)
 {
     HVNodePtr parent = make_node(L"parent");
