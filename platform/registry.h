@@ -9,6 +9,7 @@
 #include "platform/errors.h"
 
 #include <string>
+#include <string_view>
 
 constexpr LSTATUS StatusFromCode(DWORD code)
 {
@@ -51,3 +52,8 @@ constexpr DWORD RRF_NOEXPAND = 0x10000000;
 // type.
 LSTATUS RegGetValueW(HKEY root, const wchar_t* subKey, const wchar_t* name, DWORD flags, DWORD* type, void* data,
                      DWORD* size);
+
+// Removes the RunOnce value, and its autostart entry, that started this process; `startedAs` is its argv[0]. Returns
+// false if it was started in another way. Call it early in main, so that a start that fails is not repeated at each
+// login.
+bool TakeBackAutostart(std::string_view startedAs);

@@ -2,11 +2,11 @@
 
 #include "platform/files.h"
 #include "platform/posix/registrystore.h"
+#include "platform/registry.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 
 #include <cerrno>
-#include <exception>
 #include <unistd.h>
 
 namespace {
@@ -78,14 +78,6 @@ DWORD WriteEntry(const std::string& name)
         "\nComment=Goes on with an unfinished download\nExec=" + QuoteCommand(LinkFolder() + name) + "\n";
     return WriteWholeFile(EntryFile(name), content);
 }
-
-[[maybe_unused]] const bool startTakenBack = [] {
-    try {
-        return TakeBackAutostart(program_invocation_name);
-    } catch (const std::exception&) {
-        return false; // must not prevent the program from starting
-    }
-}();
 
 } // namespace
 

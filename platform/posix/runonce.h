@@ -1,9 +1,8 @@
 #pragma once
 // Programs that start once at the next logon: the values of the user's RunOnce key, mirrored for the desktop.
 //
-// Each value has an autostart entry that runs a link to the program, without a shell. A program of this system that was
-// started through such a link removes the entry, the link and the value, in this order and before main. It therefore
-// runs only once, even if it fails later.
+// Each value has an autostart entry that runs a link to the program, without a shell. The started program removes the
+// entry, the link and the value, in this order (TakeBackAutostart in platform/registry.h).
 
 #include "platform/errors.h"
 
@@ -15,7 +14,3 @@ bool IsRunOnceKey(std::wstring_view key);
 // absolute path.
 DWORD AddAutostart(std::wstring_view valueName, std::wstring_view program);
 DWORD RemoveAutostart(std::wstring_view valueName);
-
-// Removes the autostart through whose link this process was started; `startedAs` is its argv[0]. Returns false if it
-// was started in another way. Runs automatically before main.
-bool TakeBackAutostart(std::string_view startedAs);

@@ -3,7 +3,6 @@
 #include "platform/environment.h"
 #include "platform/files.h"
 #include "platform/posix/registrystore.h"
-#include "platform/posix/runonce.h"
 #include "platform/shell.h"
 #include "platform/text.h"
 

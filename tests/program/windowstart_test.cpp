@@ -35,6 +35,21 @@ TEST_F(WindowStart, NeedsADisplay)
     EXPECT_THAT(Failure(DOWNLOAD_MANAGER), HasSubstr("no screen"));
 }
 
+// A start that fails must not be repeated at each login.
+TEST_F(WindowStart, AtLoginHappensOnce)
+{
+    const std::filesystem::path link = m_root / "velnora/runonce/download";
+    const std::filesystem::path entry = m_root / "autostart/velnora-download.desktop";
+    std::filesystem::create_directories(link.parent_path());
+    std::filesystem::create_directories(entry.parent_path());
+    std::filesystem::create_symlink(DOWNLOAD_MANAGER, link);
+    std::ofstream(entry) << "[Desktop Entry]\n";
+    m_environment.push_back("XDG_CONFIG_HOME=" + m_root.string());
+    Failure(link, {link});
+    EXPECT_FALSE(std::filesystem::exists(std::filesystem::symlink_status(link)));
+    EXPECT_FALSE(std::filesystem::exists(entry));
+}
+
 TEST_F(WindowStart, NeedsQtButTheConsoleDoesNot)
 {
     std::ofstream(m_root / "libQt6Core.so.6") << "no library";

@@ -2,6 +2,7 @@
 #include "common/helpers/modulepaths.h"
 #include "platform/commandline.h"
 #include "platform/environment.h"
+#include "platform/registry.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 #include "tools/appliancedownloader/downloaderui/run.h"
@@ -49,9 +50,10 @@ void KeepLittleMemory()
 int main(int argc, char** argv)
 {
     OpenClosedStandardStreams();
+    signal(SIGXFSZ, SIG_IGN); // a write beyond the file size limit fails instead of ending the program
+    TakeBackAutostart(program_invocation_name);
     if (!CanReadOwnFile())
         return -1;
-    signal(SIGXFSZ, SIG_IGN); // a write beyond the file size limit fails instead of ending the program
     KeepLittleMemory();
     SetCommandLine(argc, argv);
     try {
