@@ -40,10 +40,6 @@ BOOL GetViewportOrgEx(HDC context, POINT* origin);
 BOOL SetViewportOrgEx(HDC context, int x, int y, POINT* previous);
 BOOL OffsetViewportOrgEx(HDC context, int x, int y, POINT* previous);
 
-constexpr int LOGPIXELSX = 88;
-constexpr int LOGPIXELSY = 90;
-int GetDeviceCaps(HDC context, int index);
-
 // Returns number * numerator / denominator, rounded to nearest; -1 on 32-bit overflow or division by zero.
 constexpr int MulDiv(int number, int numerator, int denominator)
 {
@@ -238,9 +234,6 @@ constexpr DWORD SRCCOPY = 0x00CC0020;
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation);
 BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, DWORD operation);
-// Skips the pixels that have the given colour.
-BOOL TransparentBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
-                    int sourceWidth, int sourceHeight, COLORREF transparent);
 
 constexpr BYTE AC_SRC_OVER = 0;
 constexpr BYTE AC_SRC_ALPHA = 1;
@@ -267,9 +260,6 @@ struct BITMAPINFOHEADER {
     DWORD biClrUsed;
     DWORD biClrImportant;
 };
-// Copies rows of the bitmap as 32-bit pixels. `lines` counts from the bottom row when the height is positive. Returns
-// the number of rows copied.
-int GetDIBits(HDC context, HBITMAP bitmap, UINT firstLine, UINT lines, void* bits, const BITMAPINFOHEADER* header);
 
 // ---- Buffered painting
 

@@ -121,9 +121,6 @@ LRESULT DispatchMessageW(const MSG* message);
 // the outer loop.
 void PostQuitMessage(int exitCode);
 
-// Returns the pointer position at the time of the last retrieved message, as two signed 16-bit values.
-DWORD GetMessagePos();
-
 // Starts or restarts a timer. Returns the id that its WM_TIMER will carry, or 0 on failure. At most one WM_TIMER is
 // pending for each timer. Without a window (or with the id 0) the timer gets a new id that is unique in the process,
 // and fires on the calling thread.

@@ -3,7 +3,8 @@
 //
 // Formats follow one set of rules in the whole system: "%s" is wide text and "%S" or "%hs" narrow (UTF-8), "%ls" wide;
 // "%I64d", "%I64u", "%I64X" and "%lld" have 64 bits, "%ld" and "%lu" 32; "%p" is sixteen upper-case digits without 0x;
-// a null text prints "(null)". The C library's wide formatter does none of this and is never called.
+// a null text prints "(null)". There are no floating-point formats. The C library's wide formatter does none of this
+// and is never called.
 
 #include "platform/types.h"
 

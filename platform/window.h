@@ -55,7 +55,6 @@ HCURSOR LoadCursorW(Module* module, StandardCursor cursor);
 // Loads the resource "<name>.png" of type "CURSOR", with the hot spot at its centre. Returns null if it is missing.
 HCURSOR LoadCursorW(Module* module, const wchar_t* name);
 HCURSOR SetCursor(HCURSOR cursor); // returns the previous cursor; null hides the pointer
-BOOL DestroyCursor(HCURSOR cursor);
 
 // --- Classes
 

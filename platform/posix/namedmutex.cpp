@@ -21,7 +21,9 @@ public:
     // another descriptor of the file releases nothing.
     bool Lock(short type, int command = F_OFD_SETLK) const
     {
-        struct flock lock = WholeFile(type);
+        struct flock lock {}; // the whole file
+        lock.l_type = type;
+        lock.l_whence = SEEK_SET;
         int result;
         do {
             result = fcntl(m_file, command, &lock);
@@ -29,21 +31,7 @@ public:
         return result == 0;
     }
 
-    bool IsHeldByAnybody() const
-    {
-        struct flock lock = WholeFile(F_WRLCK);
-        return fcntl(m_file, F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
-    }
-
 private:
-    static struct flock WholeFile(short type)
-    {
-        struct flock lock {};
-        lock.l_type = type;
-        lock.l_whence = SEEK_SET;
-        return lock;
-    }
-
     const int m_file;
 };
 
@@ -87,21 +75,5 @@ HANDLE CreateMutexW(const wchar_t* name)
         return nullptr;
     }
     SetLastError(first ? ERROR_SUCCESS : ERROR_ALREADY_EXISTS);
-    return mutex.release();
-}
-
-HANDLE OpenMutexW(const wchar_t* name)
-{
-    std::unique_ptr<NamedMutex> mutex = OpenLockFile(name);
-    if (!mutex)
-        return nullptr;
-    if (!mutex->IsHeldByAnybody()) {
-        FailWith(ERROR_FILE_NOT_FOUND);
-        return nullptr;
-    }
-    if (!mutex->Lock(F_RDLCK, F_OFD_SETLKW)) {
-        FailWithErrno();
-        return nullptr;
-    }
     return mutex.release();
 }

@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <charconv>
 #include <climits>
-#include <cmath>
 #include <cwchar>
 
 namespace {
@@ -216,16 +215,6 @@ private:
         case L'p':
             WritePointer(directive);
             return true;
-        case L'e':
-        case L'E':
-        case L'f':
-        case L'F':
-        case L'g':
-        case L'G':
-        case L'a':
-        case L'A':
-            WriteDouble(directive);
-            return true;
         case L'%':
             m_output.Add(L'%');
             return true;
@@ -326,20 +315,14 @@ private:
         WriteUnsigned(directive, reinterpret_cast<uintptr_t>(va_arg(m_arguments, void*)), 16);
     }
 
-    // For an integer the precision is the minimum number of digits, and it disables the "0" flag.
+    // The precision is the minimum number of digits, and it disables the "0" flag.
     void WriteDigits(const Directive& directive, std::string_view prefix, std::string_view digits)
     {
         if (directive.precision == 0 && digits == "0")
             digits = {};
         const int zeros = std::max(0, directive.precision - int(digits.size()));
-        WriteNumber(directive, prefix, zeros, digits, directive.zeros && directive.precision < 0);
-    }
-
-    void WriteNumber(const Directive& directive, std::string_view prefix, int zeros, std::string_view digits,
-                     bool fillWithZeros)
-    {
         const int padding = std::max(0, directive.width - zeros - int(prefix.size() + digits.size()));
-        fillWithZeros = fillWithZeros && !directive.left;
+        const bool fillWithZeros = directive.zeros && directive.precision < 0 && !directive.left;
         if (!directive.left && !fillWithZeros)
             m_output.Fill(L' ', padding);
         m_output.Add(prefix);
@@ -347,34 +330,6 @@ private:
         m_output.Add(digits);
         if (directive.left)
             m_output.Fill(L' ', padding);
-    }
-
-    void WriteDouble(const Directive& directive)
-    {
-        const double value = va_arg(m_arguments, double);
-        const wchar_t type = LowerInvariant(directive.type);
-        const std::chars_format format = type == L'f'   ? std::chars_format::fixed
-                                         : type == L'e' ? std::chars_format::scientific
-                                         : type == L'g' ? std::chars_format::general
-                                                        : std::chars_format::hex;
-        // The largest number has 309 digits before its point.
-        constexpr int maximumPrecision = 500;
-        char digits[maximumPrecision + 320];
-        const double magnitude = std::fabs(value);
-        char* end = nullptr;
-        if (type == L'a' && directive.precision < 0) {
-            end = std::to_chars(digits, std::end(digits), magnitude, format).ptr;
-        } else {
-            const int precision = directive.precision < 0 ? 6 : std::min(directive.precision, maximumPrecision);
-            end = std::to_chars(digits, std::end(digits), magnitude, format, precision).ptr;
-        }
-        if (directive.type != type)
-            ToUpper(digits, end);
-        std::string prefix(Sign(directive, std::signbit(value)));
-        if (type == L'a' && std::isfinite(value))
-            prefix += directive.type == L'a' ? "0x" : "0X";
-        WriteNumber(directive, prefix, 0, std::string_view(digits, size_t(end - digits)),
-                    directive.zeros && std::isfinite(value));
     }
 
     static std::string_view Sign(const Directive& directive, bool negative)

@@ -39,19 +39,6 @@ QImage WithoutAlpha(const QImage& image)
     return view;
 }
 
-// Returns the image with one colour made transparent.
-QImage WithoutColor(const QImage& image, COLORREF color)
-{
-    QImage result = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    const QRgb key = ToQColor(color).rgb();
-    for (int y = 0; y < result.height(); ++y) {
-        auto* const line = reinterpret_cast<QRgb*>(result.scanLine(y));
-        std::replace_if(
-            line, line + result.width(), [key](QRgb pixel) { return (pixel | 0xFF000000) == key; }, 0U);
-    }
-    return result;
-}
-
 // Caches the latest results, because on a standard-DPI screen every double-density image is shrunk on every paint.
 QImage Shrink(const QImage& pixels, const QRect& part, QSize size)
 {
@@ -162,16 +149,6 @@ BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int
     });
 }
 
-BOOL TransparentBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY,
-                    int sourceWidth, int sourceHeight, COLORREF transparent)
-{
-    const QRect part(sourceX, sourceY, sourceWidth, sourceHeight);
-    return Perform(target, {x, y, width, height}, source, part, [&](const Blit& blit) {
-        blit.source.EndPainting();
-        DrawPixels(blit.target.Painter(), blit.area, WithoutColor(blit.source.image, transparent), blit.part);
-    });
-}
-
 BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, BLENDFUNCTION blend)
 {
@@ -186,25 +163,4 @@ BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int
         const QImage opaque = WithoutAlpha(blit.source.image).copy(); // copy: the target may be the same surface
         DrawPixels(blit.target.Painter(), blit.area, opaque, blit.part, opacity);
     });
-}
-
-int GetDIBits(HDC, HBITMAP handle, UINT firstLine, UINT lines, void* bits, const BITMAPINFOHEADER* header)
-{
-    const auto bitmap = FindObjectOf<BitmapObject>(handle);
-    if (!bitmap || !bits || !header || header->biBitCount != 32 || header->biCompression != BI_RGB)
-        return FailWith(ERROR_INVALID_PARAMETER);
-    bitmap->surface->EndPainting();
-    QImage image = bitmap->surface->image;
-    if (bitmap->surface->Scale() != 1)
-        image = image.scaled(bitmap->surface->Area().size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-    const int height = std::min(image.height(), std::abs(header->biHeight));
-    const int width = std::min(image.width(), header->biWidth);
-    auto* row = static_cast<BYTE*>(bits);
-    int copied = 0;
-    for (UINT line = firstLine; line < UINT(height) && UINT(copied) < lines; ++line, ++copied) {
-        const int y = header->biHeight > 0 ? height - 1 - int(line) : int(line);
-        std::memcpy(row, image.constScanLine(y), size_t(width) * 4);
-        row += size_t(header->biWidth) * 4;
-    }
-    return copied;
 }

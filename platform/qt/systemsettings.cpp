@@ -1,4 +1,4 @@
-// Colours, metrics and resolution. They are fixed: layouts are designed in pixels for these values, and the program
+// Colours and metrics. They are fixed: layouts are designed in pixels for these values, and the program
 // looks the same on every desktop.
 
 #include "platform/qt/fonts.h"
@@ -26,11 +26,6 @@ COLORREF GetSysColor(int index)
     default:
         return RGB(0, 0, 0);
     }
-}
-
-int GetDeviceCaps(HDC, int index)
-{
-    return index == LOGPIXELSX || index == LOGPIXELSY ? 96 : 0;
 }
 
 BOOL SystemParametersInfoW(UINT action, UINT, void* data, UINT)

@@ -38,11 +38,6 @@ HCURSOR LoadCursorW(Module* module, const wchar_t* name)
     return &cursor;
 }
 
-BOOL DestroyCursor(HCURSOR)
-{
-    return TRUE;
-}
-
 HCURSOR SetCursor(HCURSOR cursor)
 {
     static HCURSOR current = nullptr;

@@ -64,10 +64,3 @@ BOOL GetCursorPos(POINT* point)
     *point = input->pointer;
     return TRUE;
 }
-
-DWORD GetMessagePos()
-{
-    POINT point{};
-    GetCursorPos(&point);
-    return DWORD(MAKELPARAM(uintptr_t(point.x), uintptr_t(point.y)));
-}

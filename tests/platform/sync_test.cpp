@@ -14,28 +14,32 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <memory>
 
 namespace {
+
+bool IsHeld(const wchar_t* mutexName)
+{
+    const std::unique_ptr<HandleObject> mutex(CreateMutexW(mutexName));
+    EXPECT_TRUE(mutex);
+    return GetLastError() == ERROR_ALREADY_EXISTS;
+}
 
 TEST(NamedMutex, ExistsWhileAHandleIsOpen)
 {
     const wchar_t* const name = L"Global\\{Test} 1/2";
-    EXPECT_EQ(OpenMutexW(name), nullptr);
-    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
-
+    EXPECT_FALSE(IsHeld(name));
     const HANDLE first = CreateMutexW(name);
     ASSERT_NE(first, nullptr);
     EXPECT_EQ(GetLastError(), ERROR_SUCCESS);
     const HANDLE second = CreateMutexW(name);
     ASSERT_NE(second, nullptr);
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
-    const HANDLE third = OpenMutexW(name);
-    EXPECT_NE(third, nullptr);
 
     CloseHandle(first);
+    EXPECT_TRUE(IsHeld(name));
     CloseHandle(second);
-    CloseHandle(third);
-    EXPECT_EQ(OpenMutexW(name), nullptr);
+    EXPECT_FALSE(IsHeld(name));
 }
 
 TEST(NamedMutex, GoesWithAKilledOwner)
@@ -52,13 +56,11 @@ TEST(NamedMutex, GoesWithAKilledOwner)
     char held = 0;
     ASSERT_EQ(read(ready[0], &held, 1), 1);
     EXPECT_EQ(held, 'y');
-    const HANDLE seen = CreateMutexW(L"killed");
-    EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
-    CloseHandle(seen);
+    EXPECT_TRUE(IsHeld(L"killed"));
 
     kill(owner, SIGKILL);
     waitpid(owner, nullptr, 0);
-    EXPECT_EQ(OpenMutexW(L"killed"), nullptr);
+    EXPECT_FALSE(IsHeld(L"killed"));
     close(ready[0]);
     close(ready[1]);
 }
@@ -72,9 +74,7 @@ TEST(NamedMutex, IsSharedByAllSessionsOfTheUser)
     for (const wchar_t* const variable : {L"TMPDIR", L"XDG_RUNTIME_DIR", L"HOME", L"XDG_CONFIG_HOME"}) {
         const std::optional<std::wstring> original = GetEnvironmentValue(variable);
         SetEnvironmentVariableW(variable, PathFromLocal(other).c_str());
-        const HANDLE seen = OpenMutexW(L"shared");
-        EXPECT_NE(seen, nullptr) << variable;
-        CloseHandle(seen);
+        EXPECT_TRUE(IsHeld(L"shared")) << variable;
         SetEnvironmentVariableW(variable, original ? original->c_str() : nullptr);
     }
     CloseHandle(mutex);
@@ -85,7 +85,7 @@ TEST(NamedMutex, IsNotInheritedByStartedPrograms)
     const HANDLE mutex = CreateMutexW(L"inherited");
     ASSERT_TRUE(StartProgram(L"sleep", {L"2"}));
     CloseHandle(mutex);
-    EXPECT_EQ(OpenMutexW(L"inherited"), nullptr);
+    EXPECT_FALSE(IsHeld(L"inherited"));
 }
 
 TEST(Time, PartsRoundTripAndInvalidOnesFail)

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <climits>
-#include <cmath>
 #include <limits>
 
 namespace {
@@ -33,9 +32,6 @@ TEST(FormatText, FollowsOneSetOfRules)
         {FormatText(L"%05d|%-5d|%+d|% d|%.3d|%6.3d|%.0d", -42, -42, 42, 42, 7, 7, 0),
          L"-0042|-42  |+42| 42|007|   007|"},
         {FormatText(L"%p|%#p", none, reinterpret_cast<void*>(0x1AB)), L"0000000000000000|0X00000000000001AB"},
-        {FormatText(L"%.2f|%8.3f|%08.2f|%g|%e|%f", 2.675, -1.5, -1.5, 1e20, 12345.678, 0.5),
-         L"2.67|  -1.500|-0001.50|1e+20|1.234568e+04|0.500000"},
-        {FormatText(L"%f|%06f|%.0f", INFINITY, -INFINITY, 2.5), L"inf|  -inf|2"},
         {FormatText(L"%y, %q and %"), L"%y, %q and %"},
     };
     for (const auto& [actual, expected] : cases)

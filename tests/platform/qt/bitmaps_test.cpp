@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <vector>
-
 namespace {
 
 TEST(Bitmaps, CopiesPartsToTheRightPlace)
@@ -51,40 +49,14 @@ TEST(Bitmaps, ConstantAndPixelAlphaMultiply)
     EXPECT_EQ(canvas.Pixel(7, 5), RGB(0, 0, 0));
 }
 
-TEST(Bitmaps, TransparentColourIsLeftOut)
-{
-    Canvas source(10, 10);
-    Fill(source.Context(), {0, 0, 10, 5}, Green);
-    Canvas target(10, 10);
-    Fill(target.Context(), {0, 0, 10, 10}, Red);
-    TransparentBlt(target.Context(), 0, 0, 10, 10, source.Context(), 0, 0, 10, 10, White);
-    EXPECT_EQ(target.Pixel(5, 4), Green);
-    EXPECT_EQ(target.Pixel(5, 5), Red);
-}
-
-TEST(Bitmaps, RowsAreReadFromTheBottom)
+TEST(Bitmaps, TellTheirSize)
 {
     const HBITMAP bitmap = CreateCompatibleBitmap(nullptr, 3, 2);
-    const HDC context = CreateCompatibleDC(nullptr);
-    const HGDIOBJ previous = SelectObject(context, bitmap);
-    EXPECT_NE(previous, nullptr);
-    Fill(context, {0, 0, 3, 1}, Red);
-    Fill(context, {0, 1, 3, 2}, Green);
     BITMAP size{};
     EXPECT_NE(GetObjectW(bitmap, sizeof size, &size), 0);
     EXPECT_EQ(size.bmWidth, 3);
+    EXPECT_EQ(size.bmHeight, 2);
     EXPECT_EQ(size.bmBitsPixel, 32);
-
-    BITMAPINFOHEADER header{};
-    header.biWidth = 3;
-    header.biHeight = 2;
-    header.biBitCount = 32;
-    std::vector<uint32_t> pixels(6);
-    EXPECT_EQ(GetDIBits(context, bitmap, 0, 2, pixels.data(), &header), 2);
-    EXPECT_EQ(pixels[0] & 0xFFFFFF, 0x00FF00U);
-    EXPECT_EQ(pixels[5] & 0xFFFFFF, 0xFF0000U);
-    SelectObject(context, previous);
-    DeleteDC(context);
     DeleteObject(bitmap);
 }
 

@@ -82,8 +82,6 @@ TEST(DoubleDensity, EveryWayOfDrawingIsSharpAtEveryScale)
     const std::pair<std::string, std::function<void(HDC)>> ways[] = {
         {"Draw", [&](HDC target) { image.Draw(target, Whole, Whole); }},
         {"BitBlt", [&](HDC target) { BitBlt(target, 0, 0, Size, Size, image.GetDC(), 0, 0, SRCCOPY); }},
-        {"TransparentBlt",
-         [&](HDC target) { TransparentBlt(target, 0, 0, Size, Size, image.GetDC(), 0, 0, Size, Size, Red); }},
         {"DrawImage",
          [&](HDC target) {
              Gdiplus::Graphics(target).DrawImage(image, {0, 0, Size, Size});

@@ -143,14 +143,15 @@ TEST_F(Input, TheMouseFindsTheTopmostWindowThatWantsIt)
 {
     const HWND above = CreateChild({0, 0, 100, 100});
     const HWND below = CreateChild({0, 0, 100, 100});
-    DWORD place = 0;
+    POINT place{};
     On(WM_SETCURSOR, [&place](const ReceivedMessage&) -> std::optional<LRESULT> {
-        place = GetMessagePos();
+        GetCursorPos(&place);
         return TRUE;
     });
     Mouse(Kind::MouseMove, {110, 120});
     RunUntilIdle();
-    EXPECT_EQ(place, DWORD(MAKELPARAM(110, 120))) << "the cursor is chosen for the move that is being taken";
+    EXPECT_EQ(MAKELPARAM(place.x, place.y), MAKELPARAM(110, 120))
+        << "the cursor is chosen for the move that is being taken";
     EXPECT_EQ(Last(WM_MOUSEMOVE).window, above);
     EXPECT_EQ(Last(WM_MOUSEMOVE).lParam, MAKELPARAM(10, 20));
 
