@@ -11,7 +11,8 @@ namespace {
 
 // A signal whose slots are running on this thread. A layout can connect signals so that slots raise each other without
 // end. At the limit, all signals are refused until the one that began the circle has ended: refusing only the deepest
-// would take exponential time where the circle branches.
+// would take exponential time where the circle branches, and refusing until the outermost has ended would disable a
+// dialog that its slot has opened.
 class OpenSignal {
 public:
     explicit OpenSignal(const CallGraph& signal) : m_signal(signal), m_outer(std::exchange(s_innermost, this))

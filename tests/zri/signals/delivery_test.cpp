@@ -43,14 +43,21 @@ TEST_F(Signals, ThatRaiseEachOtherWithoutEndAreStopped)
             emit_signal<int32_t>(this, L"on_int", 2);
         }
     };
+    // A slot that opens a dialog runs until the dialog is closed.
+    struct Opener : Receiver {
+        void OnInt(int32_t) override
+        {
+            emit_signal<int32_t>(&dialog, L"on_int", 0);
+            EXPECT_LT(dialog.TakeCalls().size(), 100u);
+            emit_signal(&dialog, L"get_result");
+            EXPECT_EQ(dialog.TakeCalls(), Calls{L"get_result"});
+        }
+        Echo dialog;
+    };
     const MessageWindow window;
-    Echo echo;
-    emit_signal<int32_t>(&echo, L"on_int", 0);
-    EXPECT_LT(echo.TakeCalls().size(), 100u);
+    Opener opener;
+    emit_signal<int32_t>(&opener, L"on_int", 0);
     EXPECT_EQ(CountLogged(L"'on_int' is circular or too deep"), 1u);
-
-    emit_signal(&echo, L"get_result");
-    EXPECT_EQ(echo.TakeCalls(), Calls{L"get_result"});
 }
 
 TEST_F(Signals, ThatArePostedRunInOrderFromTheMessageLoop)
