@@ -29,6 +29,7 @@
 #include "common/zri/controlcore/input_state.h"
 #include "common/zri/controlcore/popup_state.h"
 #include "common/zri/controlcore/scroll_state.h"
+#include "common/zri/controlcore/scroll_support.h"
 #include "common/zri/loader/control_providers.h"
 #include "common/zri/loader/load_context.h"
 #include "common/zri/zri_control_events.h"
@@ -36,7 +37,6 @@
 #include "general/datalayer/hvnodeptr.h"
 #include "platform/messageloop.h"
 #include "platform/messagemap.h"
-#include "platform/scrollsupport.h"
 
 #include <atomic>
 #include <string>
@@ -193,7 +193,7 @@ public:
     {
         return false;
     }
-    // Asked first for every control type in the control's layouts. The base creates its two scroll bars.
+    // Asked first for every control type in the control's layouts. The base creates scroll bars.
     ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;
     // A loader that works for this control: connections default to it, and it is asked first for child controls.
     // The loader keeps the control alive, so the control must not store it.
@@ -286,15 +286,15 @@ public:
     bool is_scrollbar_dragging() const;
     bool refresh_nc_scrollbars(bool children);
 
-    virtual bool SetScrollSize(int width, int height);
+    virtual bool SetScrollSize(int width, int height); // of the view; the total size is that of the items
     int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) override;
-    BOOL GetScrollInfo(int bar, SCROLLINFO* info) override;
+    virtual BOOL GetScrollInfo(int bar, SCROLLINFO* info); // returns FALSE without such a bar
     int ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                        UINT flags) override;
     virtual int SetScrollPos(int bar, int position, bool redraw);
     virtual void SetScrollPos_slot(int32_t bar, int32_t position, bool redraw); // called by the scroll bars
     POINT get_scroll_offset() const { return GetScrollOffset(); }
-    void set_scroll_offset_axis(int bar, int offset, bool redraw);
+    void set_scroll_offset_axis(int bar, int offset, bool redraw); // for a control that has scrolled its content itself
 
     virtual bool ensure_visible(const ItemPtr& item);
     void ensure_item_visible(const ItemPtr& item); // through all hosted controls around the item
@@ -380,9 +380,9 @@ protected:
     // Throws HRX. Returns the loader, for controls that take templates from the same document.
     std::unique_ptr<ZriLoader> load_layout_file(const std::wstring& file, const std::wstring& nodePath = {});
 
+    void on_scrolled() override;
     virtual bool can_show_popup([[maybe_unused]] const ItemPtr& item) { return true; }
     virtual void connect_popup_signals(const ItemPtr& item);
-    ControlPtr create_scrollbar_control(const HVNodePtr& node); // empty when the control has that bar already
 
     DWORD owner_thread() const { return m_ownerThread; }
 

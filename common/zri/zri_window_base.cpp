@@ -177,22 +177,6 @@ int ZriWindowBaseImpl::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redra
     return position;
 }
 
-int ZriWindowBaseImpl::SetScrollPos(int bar, int position, bool redraw)
-{
-    const int previous = ::SetScrollPos(get_hwnd(), bar, position, redraw);
-    ZriControl::SetScrollPos(bar, position, redraw);
-    return previous;
-}
-
-void ZriWindowBaseImpl::SetScrollPos_slot(int32_t bar, int32_t position, bool redraw)
-{
-    POINT offset = get_scroll_offset();
-    (bar == SB_VERT ? offset.y : offset.x) = position;
-    SetScrollOffset(offset.x, offset.y, redraw);
-    if (const ItemPtr popup = get_popup_item(); popup && !is_modal_popup_window(popup->hwnd))
-        hide_popup(true);
-}
-
 // --- Popups
 
 bool ZriWindowBaseImpl::is_popup_visible() const

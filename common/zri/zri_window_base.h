@@ -60,8 +60,6 @@ public:
     int ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
                        UINT flags) override;
     int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) override;
-    int SetScrollPos(int bar, int position, bool redraw) override;
-    void SetScrollPos_slot(int32_t bar, int32_t position, bool redraw) override;
 
     ZriDragInfo get_drag_info() const override { return m_drag; }
 

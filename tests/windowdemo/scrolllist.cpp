@@ -3,6 +3,8 @@
 #include "look.h"
 #include "platform/windowpainting.h"
 
+#include <algorithm>
+
 constexpr int RowCount = 20;
 constexpr int RowHeight = 24;
 constexpr int RowWidth = 376;
@@ -31,14 +33,14 @@ private:
 ScrollList::ScrollList() = default;
 ScrollList::~ScrollList() = default;
 
-BOOL ScrollList::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result, DWORD)
+BOOL ScrollList::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM, LRESULT& result, DWORD)
 {
     MessageMap handlers(*this, message, result);
     handlers.On(WM_CREATE, [&] { MakeRows(window); });
+    handlers.On(WM_MOUSEWHEEL, [&] { Scroll(-3 * int16_t(HIWORD(wParam)) / WHEEL_DELTA); });
     handlers.On(WM_DROPFILES, [&] { TakeFiles(reinterpret_cast<HDROP>(wParam)); });
     return handlers.Handled() ||
-           PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); }) ||
-           ProcessScrollMessage(message, wParam, lParam, result);
+           PaintBuffered(window, message, wParam, result, [this](HDC context, const RECT&) { Paint(context); });
 }
 
 void ScrollList::TakeFiles(HDROP drop)
@@ -56,8 +58,6 @@ void ScrollList::MakeRows(HWND window)
         const HWND row = m_rows.back()->Create({L"DemoRow", ChildStyle}, window, WS_VISIBLE);
         MoveWindow(row, 0, number * RowHeight, RowWidth, RowHeight, FALSE);
     }
-    SetLineSize(RowHeight, RowHeight);
-    SetTotalSize(0, RowCount * RowHeight);
 }
 
 void ScrollList::Paint(HDC context)
@@ -66,26 +66,20 @@ void ScrollList::Paint(HDC context)
     GetClientRect(GetWindowHandle(), &client);
     Fill(context, client, Paper);
     const int height = client.bottom - 4;
-    const int total = GetTotalSize().cy;
-    const int top = 2 + MulDiv(height, GetScrollOffset().y, total);
+    constexpr int total = RowCount * RowHeight;
+    const int top = 2 + MulDiv(height, m_top, total);
     Fill(context, {client.right - 2 - BarWidth, top, client.right - 2, top + MulDiv(height, client.bottom, total)},
          Accent);
 }
 
-int ScrollList::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw)
+void ScrollList::Scroll(int lines)
 {
-    return ::SetScrollInfo(GetWindowHandle(), bar, info, redraw);
-}
-
-BOOL ScrollList::GetScrollInfo(int bar, SCROLLINFO* info)
-{
-    return ::GetScrollInfo(GetWindowHandle(), bar, info);
-}
-
-int ScrollList::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
-                               UINT flags)
-{
-    Report(L"scrolled to " + std::to_wstring(GetScrollOffset().y));
-    InvalidateRect(GetWindowHandle(), nullptr, FALSE); // the thumb does not move with the pixels
-    return ::ScrollWindowEx(GetWindowHandle(), dx, dy, scroll, clip, update, updateRect, flags);
+    const HWND window = GetWindowHandle();
+    RECT client{};
+    GetClientRect(window, &client);
+    const int top = std::clamp(m_top + lines * RowHeight, 0, RowCount * RowHeight - client.bottom);
+    ::ScrollWindowEx(window, 0, m_top - top, nullptr, nullptr, nullptr, nullptr, SW_SCROLLCHILDREN | SW_ERASE);
+    m_top = top;
+    Report(L"scrolled to " + std::to_wstring(m_top));
+    InvalidateRect(window, nullptr, FALSE); // the thumb does not move with the pixels
 }

@@ -1,13 +1,12 @@
 #pragma once
 // A list that is longer than its window. Each row is a window of its own. Files can be dropped on it.
 
-#include "platform/scrollsupport.h"
 #include "platform/windowimpl.h"
 
 #include <memory>
 #include <vector>
 
-class ScrollList : public CWindowImpl, public MessageHandling, public ScrollSupport {
+class ScrollList : public CWindowImpl, public MessageHandling {
 public:
     static constexpr WindowClass Class{L"DemoScrollList", ChildStyle};
 
@@ -21,12 +20,9 @@ private:
     void MakeRows(HWND window);
     void Paint(HDC context);
     void TakeFiles(HDROP drop);
-
-    int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) override;
-    BOOL GetScrollInfo(int bar, SCROLLINFO* info) override;
-    int ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
-                       UINT flags) override;
+    void Scroll(int lines);
 
     class Row;
     std::vector<std::unique_ptr<Row>> m_rows;
+    int m_top = 0; // how far the rows are scrolled
 };

@@ -11,6 +11,13 @@ constexpr bool is_mouse_message(UINT message)
     return message >= WM_MOUSEFIRST && message <= WM_MOUSELAST;
 }
 
+// For a mouse message of the frame, the message of the client area that means the same; else the message itself.
+constexpr UINT client_message(UINT message)
+{
+    const bool isInFrame = message >= WM_NCMOUSEMOVE && message <= WM_NCXBUTTONDBLCLK;
+    return isInFrame ? message - WM_NCMOUSEMOVE + WM_MOUSEMOVE : message;
+}
+
 constexpr bool is_wheel_message(UINT message)
 {
     return message == WM_MOUSEWHEEL || message == WM_MOUSEHWHEEL;

@@ -1,5 +1,6 @@
 // Loading layouts on behalf of a control.
 
+#include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/markup/layout_nodes.h"
 #include "common/zri/zri_control.h"
@@ -7,9 +8,9 @@
 
 namespace ZRILibrary {
 
-ControlPtr ZriControlBase::create_child_control(const std::wstring& type, const HVNodePtr& node)
+ControlPtr ZriControlBase::create_child_control(const std::wstring& type, const HVNodePtr& /*node*/)
 {
-    return dotted_name_contains(type, L"scrollbar") ? create_scrollbar_control(node) : nullptr;
+    return dotted_name_contains(type, L"scrollbar") ? std::make_shared<ZriScrollbar>() : nullptr;
 }
 
 std::unique_ptr<ZriLoader> ZriControlBase::make_loader()

@@ -1,19 +1,14 @@
-// Scrolling the items of a control. ScrollSupport keeps the offset and tells the two scroll bar controls; a bar whose
-// position changes calls SetScrollPos_slot, which shifts the item list.
+// Scrolling the items of a control: its two scroll bar controls, and what follows the position of its ScrollSupport.
 
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/layout_axis.h"
-#include "common/zri/markup/layout_nodes.h"
-#include "common/zri/markup/orientation.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_loader.h"
 
 namespace ZRILibrary {
 namespace {
-
-constexpr int line_size = 10;
 
 // How far the view must move along one axis to show the item. An item that cannot fit is left where it is.
 LONG shift_into_view(const RECT& item, const RECT& view, const LayoutAxis& axis)
@@ -34,22 +29,15 @@ void ZriControlBase::create_scrollbars()
     const ItemPtr root = ZRItem::make_named();
     make_loader()->load_into_item(root, L"scrollbars_layer.xml", {}, true);
     m_scroll.layer = root->children;
+    for (const int index : {SB_HORZ, SB_VERT}) {
+        const ItemPtr item = m_scroll.bar_item(index);
+        const auto bar = item ? std::dynamic_pointer_cast<ZriScrollbar>(item->window_control) : nullptr;
+        if (bar)
+            bar->set_owner(this);
+        m_scroll.bars[index] = bar;
+    }
     if (root->children)
         init_items(root->children);
-}
-
-ControlPtr ZriControlBase::create_scrollbar_control(const HVNodePtr& node)
-{
-    const uint32_t orientation = get_orientation(get_expanded_child(node, L"control.props"));
-    if (orientation != OrientationHorizontal && orientation != OrientationVertical)
-        return nullptr;
-    std::weak_ptr<ZriScrollbar>& place = m_scroll.bars[orientation == OrientationVertical ? SB_VERT : SB_HORZ];
-    if (!place.expired())
-        return nullptr;
-    auto bar = std::make_shared<ZriScrollbar>();
-    bar->set_owner(this);
-    place = bar;
-    return bar;
 }
 
 void ZriControlBase::update_scrollbars()
@@ -107,31 +95,14 @@ bool ZriControlBase::SetScrollSize(int width, int height)
 {
     if (!m_scroll.layer)
         return false;
-    SetClientSize(width, height);
-    const RECT content = get_items()->get_content_rect();
-    SetTotalSize(rect_width(content), rect_height(content));
-    SetPageSize(width, height);
-    SetLineSize(line_size, line_size);
-    for (const int index : {SB_VERT, SB_HORZ}) {
-        if (const auto bar = m_scroll.bar(index)) {
-            bar->set_page(index == SB_VERT ? height : width);
-            bar->set_line_step(line_size);
-        }
-    }
+    SetScrollSizes(rect_size(get_items()->get_content_rect()), {width, height});
     return true;
 }
 
-int ZriControlBase::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL /*redraw*/)
+int ZriControlBase::SetScrollInfo(int bar, const SCROLLINFO* /*info*/, BOOL /*redraw*/)
 {
-    const auto control = m_scroll.bar(bar);
-    if (!m_scroll.layer || !control || !info)
-        return 0;
-    if (info->fMask & SIF_RANGE)
-        control->set_content_size(limit_coordinate(int64_t(info->nMax) + 1));
-    if (info->fMask & SIF_PAGE)
-        control->set_page(limit_coordinate(info->nPage));
-    if (info->fMask & SIF_POS)
-        control->set_position(info->nPos);
+    if (const auto control = m_scroll.bar(bar))
+        control->show_position();
     return 0;
 }
 
@@ -165,14 +136,16 @@ int ZriControlBase::SetScrollPos(int bar, int position, bool /*redraw*/)
 
 void ZriControlBase::SetScrollPos_slot(int32_t bar, int32_t position, bool redraw)
 {
-    POINT offset = GetScrollOffset();
-    if (bar == SB_HORZ)
-        offset.x = limit_coordinate(position);
-    else if (bar == SB_VERT)
-        offset.y = limit_coordinate(position);
-    SetScrollOffset(offset.x, offset.y, redraw);
+    const POINT offset = GetScrollOffset();
+    SetScrollOffset(bar == SB_HORZ ? position : offset.x, bar == SB_VERT ? position : offset.y, redraw);
+}
+
+void ZriControlBase::on_scrolled()
+{
+    const POINT offset = GetScrollOffset();
     get_items()->set_list_offset({-offset.x, -offset.y});
-    hide_popup(true);
+    if (const ItemPtr popup = get_popup_item(); popup && !is_modal_popup_window(popup->hwnd))
+        hide_popup(true);
 }
 
 void ZriControlBase::set_scroll_offset_axis(int bar, int offset, bool redraw)
@@ -187,16 +160,16 @@ bool ZriControlBase::ensure_visible(const ItemPtr& item)
 {
     if (!item)
         return false;
-    const POINT origin = get_items()->get_list_offset();
+    const POINT offset = GetScrollOffset();
     const Margins margin = item->props.focus_margin;
     const RECT shown = shifted_rect(inflated_rect(item->rect(), {margin.left, margin.top, margin.right, margin.bottom}),
-                                    origin.x, origin.y);
+                                    -offset.x, -offset.y);
     const LONG dx = shift_into_view(shown, get_rect(), horizontal_axis);
     const LONG dy = shift_into_view(shown, get_rect(), vertical_axis);
     if (dx)
-        SetScrollPos(SB_HORZ, dx - origin.x, true);
+        SetScrollPos(SB_HORZ, offset.x + dx, true);
     if (dy)
-        SetScrollPos(SB_VERT, dy - origin.y, true);
+        SetScrollPos(SB_VERT, offset.y + dy, true);
     return dx || dy;
 }
 

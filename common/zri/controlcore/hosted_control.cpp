@@ -87,6 +87,7 @@ WindowSurroundings surroundings_of(ZRItem& item, HWND parent)
     const ZriControlBase* const control = control_of_window(parent);
     if (!control)
         return around;
+    around.offset = {-control->get_scroll_offset().x, -control->get_scroll_offset().y};
     for (const ItemPtr& outer : control->get_items()->ancestors(ItemPtr(ItemPtr(), &item))) {
         around.shown = around.shown && outer->is_visible();
         const ControlPtr host = outer->window_control;

@@ -1,5 +1,6 @@
 #include "common/zri/controlcore/open_popups.h"
 
+#include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zri_signals_batch.h"
@@ -61,9 +62,10 @@ ItemPtr find_blocking_popup(HWND window)
 
 bool filter_popup_input(const MSG& message, bool keyIsTaken)
 {
-    const bool isKey = message.message == WM_KEYDOWN;
-    const bool onlyCloses = message.message == WM_LBUTTONDOWN || message.message == WM_MBUTTONDBLCLK;
-    const bool closesPopups = isKey || onlyCloses || message.message == WM_RBUTTONDOWN;
+    const UINT kind = client_message(message.message);
+    const bool isKey = kind == WM_KEYDOWN;
+    const bool onlyCloses = kind == WM_LBUTTONDOWN || kind == WM_MBUTTONDBLCLK;
+    const bool closesPopups = isKey || onlyCloses || kind == WM_RBUTTONDOWN;
     bool consumed = false;
     for (const ItemPtr& popup : popups_around(message.hwnd)) {
         if (isKey && message.wParam == VK_ESCAPE && !keyIsTaken) {
@@ -76,7 +78,7 @@ bool filter_popup_input(const MSG& message, bool keyIsTaken)
             // A button was held when the dialog opened. Its release is swallowed, so the capture would stay for ever.
             if (!isKey && GetCapture() == message.hwnd)
                 ReleaseCapture();
-            return message.message != WM_KEYUP;
+            return kind != WM_KEYUP;
         }
         if (closesPopups && is_popup_window(popup->hwnd) && ask_to_close(popup) && onlyCloses)
             consumed = true;

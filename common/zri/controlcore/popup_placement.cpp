@@ -37,7 +37,8 @@ RECT unscrolled(const RECT& rect, POINT offset)
 
 POINT scroll_position(HWND window)
 {
-    return {GetScrollPos(window, SB_HORZ), GetScrollPos(window, SB_VERT)};
+    const ZriControlBase* const control = control_of_window(window);
+    return control ? control->get_scroll_offset() : POINT{};
 }
 
 // The item may lie in a hosted window, and in windowless controls that are scrolled.

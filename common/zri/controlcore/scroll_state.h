@@ -1,5 +1,5 @@
 #pragma once
-// What a control keeps about its scroll bars. The offset and the sizes are those of its ScrollSupport.
+// What a control keeps about its scroll bars. The position and the sizes are those of its ScrollSupport.
 
 #include "common/zri/zri_forward.h"
 #include "platform/windowtypes.h"

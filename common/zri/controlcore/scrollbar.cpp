@@ -47,9 +47,9 @@ bool ZriScrollbar::on_init()
     m_vertical = get_orientation(props) != OrientationHorizontal;
     m_thumb = find_item_by_path(L"thumb");
     layout_items();
-    read_length(props, L"content_size", m_contentSize);
-    read_length(props, L"page_size", m_page);
-    read_length(props, L"scroll_pos", m_position);
+    read_length(props, L"content_size", m_own.total);
+    read_length(props, L"page_size", m_own.page);
+    read_length(props, L"scroll_pos", m_own.position);
     m_timerId = take_timer_id();
     return initialized;
 }
@@ -83,39 +83,43 @@ int ZriScrollbar::thumb_length() const
     return m_thumb ? axis().length(m_thumb->rect()) : 0;
 }
 
-int ZriScrollbar::range() const
+ScrollAxis ZriScrollbar::get_values() const
 {
-    return m_contentSize > 0 ? m_contentSize : track_length() - thumb_length();
+    if (m_owner)
+        return m_owner->GetScrollAxis(m_vertical ? SB_VERT : SB_HORZ);
+    ScrollAxis values = m_own;
+    if (values.total <= 0)
+        values.total = track_length() - thumb_length();
+    return values;
 }
 
-int ZriScrollbar::get_largest_position() const
+void ZriScrollbar::show_position()
 {
-    return std::max(limit_coordinate(int64_t(range()) - m_page), 0);
-}
-
-void ZriScrollbar::set_position(int position)
-{
-    position = std::clamp(position, 0, get_largest_position());
-    if (position != m_position) {
-        m_position = position;
-        update_thumb();
-        if (m_owner)
-            m_owner->SetScrollPos_slot(m_vertical ? SB_VERT : SB_HORZ, position, true);
-    }
-    repaint();
-}
-
-void ZriScrollbar::set_content_size(int size)
-{
-    m_contentSize = size;
     update_thumb();
     repaint();
 }
 
+void ZriScrollbar::set_position(int position)
+{
+    const ScrollAxis values = get_values();
+    position = std::clamp(position, 0, values.last());
+    if (!m_owner)
+        m_own.position = position;
+    else if (position != values.position)
+        return m_owner->SetScrollPos_slot(m_vertical ? SB_VERT : SB_HORZ, position, true); // calls show_position
+    show_position();
+}
+
+void ZriScrollbar::set_content_size(int size)
+{
+    m_own.total = size;
+    show_position();
+}
+
 void ZriScrollbar::set_page(int page)
 {
-    m_page = page;
-    repaint();
+    m_own.page = page;
+    show_position();
 }
 
 void ZriScrollbar::update_thumb()
@@ -133,14 +137,17 @@ void ZriScrollbar::update_thumb()
     const RECT before = m_thumb->rect();
     RECT rect = before;
     RECT& designed = m_thumb->layout.rect;
-    const int length =
-        std::clamp(scaled(track_length(), m_page, range()), std::min(track_length(), shortest_thumb), track_length());
+    ScrollAxis values = get_values();
+    const int length = std::clamp(scaled(track_length(), values.page, values.total),
+                                  std::min(track_length(), shortest_thumb), track_length());
     rect.*axis().end = rect.*axis().start + length;
     designed.*axis().end = designed.*axis().start + length;
-    m_thumb->set_rect(rect, false); // without a content size, the range depends on the thumb's length
+    m_thumb->set_rect(rect, false);
+    if (!m_owner)
+        values = get_values(); // without a content size, the range depends on the thumb's length
 
     const int freeLength = track_length() - length;
-    const int offset = std::clamp(scaled(freeLength, m_position, get_largest_position()), 0, freeLength);
+    const int offset = std::clamp(scaled(freeLength, values.position, values.last()), 0, freeLength);
     axis().move_to(rect, m_trackStart + offset);
     axis().move_to(designed, offset);
     m_thumb->set_rect(rect, true);
@@ -164,16 +171,17 @@ int ZriScrollbar::pointer_on_axis() const
 
 bool ZriScrollbar::step_for(const ZRItem& item)
 {
+    const ScrollAxis values = get_values();
     if (item.name == L"top_arrow" || item.name == L"left_arrow")
-        set_position(m_position - m_lineStep);
+        set_position(values.position - values.line);
     else if (item.name == L"bottom_arrow" || item.name == L"right_arrow")
-        set_position(m_position + m_lineStep);
+        set_position(values.position + values.line);
     else if (item.name != L"track")
         return false;
     else if (pointer_on_axis() > thumb_start() + thumb_length())
-        set_position(m_position + m_page);
+        set_position(values.position + values.page);
     else if (pointer_on_axis() < thumb_start())
-        set_position(m_position - m_page);
+        set_position(values.position - values.page);
     return true;
 }
 
@@ -224,9 +232,12 @@ int ZriScrollbar::fire_onbeforeclick(const ItemPtr& item)
     return EventHandled;
 }
 
+// The press has ended elsewhere, or the capture was lost. The bar may get no further message of the pointer.
 int ZriScrollbar::fire_onclickrevoked(const ItemPtr& /*item*/)
 {
     end_press();
+    mouse_leave_all_hovered();
+    repaint();
     return 0;
 }
 
@@ -242,11 +253,10 @@ int ZriScrollbar::fire_ondblclick(const ItemPtr& item)
     if (!item)
         return 0;
     if (item->name == L"track")
-        set_position(thumb_start() < pointer_on_axis() ? m_position + m_page : m_position - m_page);
-    else if (item->name != L"thumb" && !step_for(*item))
+        set_position(get_position() + (thumb_start() < pointer_on_axis() ? get_page() : -get_page()));
+    else if (!step_for(*item))
         return 0;
-    // Else the track below the thumb, or the window around the bar, would step again.
-    return EventHandled;
+    return EventHandled; // else the window around the bar would step again
 }
 
 int ZriScrollbar::on_drag_move(int x, int y)
@@ -274,6 +284,8 @@ BOOL ZriScrollbar::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam
         return FALSE;
     if (is_mouse_message(message)) {
         m_mousePoint = point_from_lparam(lParam);
+        if (message == WM_LBUTTONDBLCLK && m_thumb && PtInRect(&m_thumb->rect(), m_mousePoint))
+            message = WM_LBUTTONDOWN; // the second press drags the thumb too
         if (const RECT rect = get_rect(); m_dragging || PtInRect(&rect, m_mousePoint))
             return process_mouse_message(message, wParam, lParam, result);
     }

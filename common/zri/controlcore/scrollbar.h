@@ -1,8 +1,9 @@
 #pragma once
-// A scroll bar, made of the items of "scrollbar.xml". It keeps a position within a range and reports each change to its
-// owner; it scrolls nothing itself.
+// A scroll bar, made of the items of "scrollbar.xml". It draws the position that its owner has (scroll_support.h), and
+// requests changes of it. Only a bar without an owner has a position of its own.
 //
-// Properties: "orientation" (vertical by default), "content_size", "page_size", "scroll_pos".
+// Properties: "orientation" (vertical by default). For a bar without an owner: "content_size", "page_size",
+// "scroll_pos".
 
 #include "common/zri/zri_control.h"
 
@@ -16,18 +17,21 @@ public:
 
     // The control whose SetScrollPos_slot is called; may be null. It resets this when it is destroyed.
     void set_owner(ZriControlBase* owner) { m_owner = owner; }
+    void show_position(); // called by the owner when its position or sizes have changed
 
-    int get_position() const { return m_position; }
-    int get_largest_position() const;
-    int get_page() const { return m_page; }
+    int get_position() const { return get_values().position; }
+    int get_largest_position() const { return get_values().last(); }
+    int get_page() const { return get_values().page; }
     bool is_dragging() const { return m_dragging; }
 
     void set_position(int position); // kept between 0 and the largest position
-    void set_content_size(int size); // 0 or less: the range is the free length of the track
-    void set_page(int page);         // the thumb follows at its next update
-    void set_line_step(int step) { m_lineStep = step; }
 
-    int32_t GetIntValue() override { return m_position; }
+    // For a bar without an owner.
+    void set_content_size(int size); // 0 or less: the range is the free length of the track
+    void set_page(int page);
+    void set_line_step(int step) { m_own.line = step; }
+
+    int32_t GetIntValue() override { return get_position(); }
     void SetIntValue(int32_t value) override { set_position(value); }
 
     ControlPtr clone() override { return clone_as<ZriScrollbar>(); }
@@ -49,7 +53,7 @@ private:
     int track_length() const { return m_trackEnd - m_trackStart; }
     int thumb_start() const;
     int thumb_length() const;
-    int range() const;
+    ScrollAxis get_values() const;
 
     void update_thumb();
     void repaint();
@@ -64,10 +68,7 @@ private:
 
     ZriControlBase* m_owner = nullptr;
     bool m_vertical = true;
-    int m_contentSize = 0;
-    int m_page = 40;
-    int m_position = 330;
-    int m_lineStep = 10;
+    ScrollAxis m_own{.position = 330, .page = 40};
 
     ItemPtr m_thumb;
     int m_trackStart = 0; // along the bar

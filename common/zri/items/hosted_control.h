@@ -37,8 +37,8 @@ void fire_onflagschange(ZriControlBase& control, const ItemPtr& item, int32_t ol
 // For the windows of items. Such a window is a child of the window around it, whatever lies between the two.
 struct WindowSurroundings {
     bool shown = true;        // no item around the window is hidden
-    POINT offset{};           // how far windowless controls around it have scrolled it
-    std::optional<RECT> view; // what these controls leave to be seen, in the coordinates of the items around them
+    POINT offset{};           // how far the controls around it have scrolled it
+    std::optional<RECT> view; // what the windowless ones leave to be seen, in the client area of the parent
 };
 WindowSurroundings surroundings_of(ZRItem& item, HWND parent);
 

@@ -16,12 +16,10 @@ bool place_window(ZRItem& item)
 {
     const HWND parent = GetParent(item.hwnd);
     const hosted::WindowSurroundings around = hosted::surroundings_of(item, parent);
-    const RECT place = shifted_rect(item.rect(), around.offset.x, around.offset.y);
-    const RECT visiblePart = shifted_rect(around.view.value_or(RECT{}), -place.left, -place.top);
+    const RECT wanted = shifted_rect(item.rect(), around.offset.x, around.offset.y);
+    const RECT visiblePart = shifted_rect(around.view.value_or(RECT{}), -wanted.left, -wanted.top);
     SetVisiblePart(item.hwnd, around.view ? &visiblePart : nullptr);
 
-    const RECT wanted =
-        shifted_rect(place, -int64_t(GetScrollPos(parent, SB_HORZ)), -int64_t(GetScrollPos(parent, SB_VERT)));
     const RECT current = window_rect_in(item.hwnd, parent);
     if (EqualRect(&wanted, &current))
         return false;

@@ -95,7 +95,7 @@ WPARAM button_of(UINT message)
 // The bars are ordinary controls, so they get the client message of the same meaning.
 void route_nc_mouse(ZriControlBase& control, UINT ncMessage, POINT point)
 {
-    const UINT message = ncMessage - WM_NCMOUSEMOVE + WM_MOUSEMOVE;
+    const UINT message = client_message(ncMessage);
     ScreenToClient(control.get_hwnd(), &point);
     LRESULT ignored = 0;
     route_to_scrollbar_layer(control, message, button_of(message), lparam_from_point(point), ignored);
@@ -137,12 +137,6 @@ bool process_nc_scrollbar_message(ZriControlBase& control, HWND window, UINT mes
         control.SetMsgHandled(FALSE);
     });
     return handlers.Handled();
-}
-
-void release_nc_scrollbars(ZriControlBase& control, const MSG& message)
-{
-    if (message.message == WM_LBUTTONUP && is_same_or_child(control.get_hwnd(), message.hwnd))
-        route_nc_mouse(control, WM_NCLBUTTONUP, message.pt);
 }
 
 void update_nc_scrollbars(ZriControlBase& control)

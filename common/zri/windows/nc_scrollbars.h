@@ -14,9 +14,6 @@ namespace ZRILibrary {
 bool process_nc_scrollbar_message(ZriControlBase& control, HWND window, UINT message, WPARAM wParam, LPARAM lParam,
                                   LRESULT& result);
 
-// For the message filter: a left button released anywhere in the window ends the drag of a thumb.
-void release_nc_scrollbars(ZriControlBase& control, const MSG& message);
-
 // Lays the bars and the items out for the window's present size.
 void update_nc_scrollbars(ZriControlBase& control);
 

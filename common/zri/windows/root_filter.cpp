@@ -4,7 +4,6 @@
 #include "common/zri/app/input_messages.h"
 #include "common/zri/app/window_relations.h"
 #include "common/zri/controlcore/open_popups.h"
-#include "common/zri/windows/nc_scrollbars.h"
 #include "common/zri/windows/root_window.h"
 
 namespace ZRILibrary {
@@ -30,11 +29,10 @@ BOOL ZriRootWindowBaseImpl::PreTranslateMessage(MSG* message)
     if (message->message == WM_CLOSE)
         return filter_close_request(message->hwnd);
     const bool isKey = message->message == WM_KEYDOWN || message->message == WM_KEYUP;
-    if (!isKey && !is_mouse_message(message->message))
+    if (!isKey && !is_mouse_message(client_message(message->message))) // the scroll bars of a window lie in its frame
         return FALSE;
     const ControlPtr self = safe_shared_from_this();
     const HWND window = get_hwnd();
-    release_nc_scrollbars(*this, *message);
     // Every root window is asked, the newest first. Only the nearest one answers, so that order does not matter.
     if (!takes_input(window) || find_root_window(message->hwnd) != window)
         return FALSE;

@@ -206,6 +206,37 @@ TEST_P(Scrolling, ADoubleClickStepsTwiceAndLeavesTheThumbAlone)
     EXPECT_EQ(Offset(), 20 + 2 * 228);
 }
 
+TEST_P(Scrolling, TheThumbLosesItsPressedLookHoweverItsPressEnds)
+{
+    const POINT outside{350, 150};
+    const std::function<void()> ends[] = {
+        [&] { MouseUp(outside); },
+        [&] {
+            MoveTo(outside);
+            ReleaseCapture(); // as when another window takes it
+        },
+    };
+    for (const bool isSecondPress : {false, true}) {
+        for (const auto& end : ends) {
+            LoadView(100, 1000);
+            const POINT grip = PointOn(L"thumb");
+            MoveTo(grip);
+            if (isSecondPress) {
+                MouseDown(grip);
+                MouseUp(grip);
+            }
+            MouseDown(grip);
+            MoveTo({grip.x, grip.y + 20});
+            EXPECT_GT(Offset(), 0);
+            EXPECT_GT(See().Count(HoveredThumb, ViewPlace), 0u);
+            end();
+            RunPending();
+            EXPECT_EQ(See().Count(HoveredThumb, ViewPlace), 0u) << isSecondPress;
+            MouseUp(outside);
+        }
+    }
+}
+
 TEST_P(Scrolling, EndsADragWhoseBarHasGone)
 {
     LoadView(100, 1000);
@@ -231,6 +262,31 @@ TEST_P(Scrolling, ClosesAPopup)
     TurnWheel({60, 100}, 1);
     EXPECT_EQ(Offset(), 30);
     EXPECT_FALSE(IsWindowVisible(menu->hwnd));
+}
+
+TEST_P(Scrolling, ABarObeysThePopups)
+{
+    LoadView(100, 1000);
+    const auto makePopup = [&](const std::string& type) {
+        return Root().make_loader()->load_item_from_node(
+            ParseShortNode(R"(<popup control.type=")" + type + R"(" size="40,40"/>)"));
+    };
+    const ItemPtr menu = makePopup("zri_popup_window");
+    Root().set_popup_pos(300, 150);
+    Root().show_popup(menu);
+    Click(PointOn(L"bottom_arrow"));
+    EXPECT_FALSE(IsWindowVisible(menu->hwnd));
+    EXPECT_EQ(Offset(), 0) << "the click only closes the menu";
+    Click(PointOn(L"bottom_arrow"));
+    EXPECT_EQ(Offset(), 10);
+
+    const ItemPtr dialog = makePopup("zri_modal_dialog");
+    Root().show_dialog(dialog);
+    Root().set_popup_pos(300, 150);
+    Click(PointOn(L"bottom_arrow"));
+    Drag(PointOn(L"thumb"), {210, 250});
+    EXPECT_EQ(Offset(), 10);
+    EXPECT_TRUE(IsWindowVisible(dialog->hwnd));
 }
 
 TEST_P(Scrolling, BringsAnItemIntoView)

@@ -152,8 +152,8 @@ void CZriRichEditCtrl::OnLink(const ENLINK& link)
         zri::signals::emit_signal<std::wstring>(this, L"link_clicked", address);
 }
 
-// --- Size and scrolling. The window scrolls its text itself; the control's offset and bars follow it, and lead it when
-// the user works a bar or the wheel.
+// --- Size and scrolling. The window scrolls its text itself, and reports that; the control tells it when the user
+// works a bar or the wheel.
 
 RECT CZriRichEditCtrl::text_extent() const
 {
@@ -175,37 +175,33 @@ void CZriRichEditCtrl::UpdateContentRect()
 
 void CZriRichEditCtrl::OnRequestResize(LONG height)
 {
+    OnTextScrolled(); // the window may have followed its caret already, and reports that later
+
     // The height includes the margins, and the item list adds them again.
     const RECT margins = text_margins();
     const RECT list = get_items()->get_rect();
     get_items()->set_rect({list.left, list.top, list.left, list.top + height - margins.top - margins.bottom});
-
-    // The window may have followed its caret beyond the old height, and refreshing the bars would pull it back.
-    const POINT position = RichEditWindow(get_hwnd()).GetScrollPoint();
     update_scroll_view(false);
     update_scrollbars();
-    SetScrollOffset(0, position.y);
 }
 
 void CZriRichEditCtrl::OnTextScrolled()
 {
-    const POINT position = RichEditWindow(get_hwnd()).GetScrollPoint();
-    NoteScrollOffset(SB_VERT, position.y);
-    for (const int bar : {SB_HORZ, SB_VERT}) {
-        const SCROLLINFO info{sizeof(SCROLLINFO), SIF_POS, 0, 0, 0, bar == SB_VERT ? position.y : position.x, 0};
-        SimpleEditControlBase::SetScrollInfo(bar, &info, TRUE);
-    }
-    refresh_nc_scrollbars(false);
+    NoteScrollOffset(SB_VERT, RichEditWindow(get_hwnd()).GetScrollPoint().y);
 }
 
-int CZriRichEditCtrl::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL /*redraw*/)
+int CZriRichEditCtrl::ScrollWindowEx(int /*dx*/, int /*dy*/, const RECT* /*scroll*/, const RECT* /*clip*/,
+                                     HRGN /*update*/, RECT* /*updateRect*/, UINT /*flags*/)
 {
-    ZriControl::SetScrollInfo(bar, info, FALSE); // NOLINT(bugprone-parent-virtual-call): the window sets its own values
-    if (bar == SB_VERT && info && (info->fMask & SIF_POS)) {
-        const RichEditWindow window(get_hwnd());
-        window.SetScrollPoint({window.GetScrollPoint().x, info->nPos});
-    }
+    const RichEditWindow window(get_hwnd());
+    window.SetScrollPoint({window.GetScrollPoint().x, get_scroll_offset().y});
     return 0;
+}
+
+int CZriRichEditCtrl::SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw)
+{
+    // NOLINTNEXTLINE(bugprone-parent-virtual-call): the window sets its own values
+    return ZriControl::SetScrollInfo(bar, info, redraw);
 }
 
 // --- Messages

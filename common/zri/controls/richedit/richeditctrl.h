@@ -40,6 +40,8 @@ public:
     RECT layout_items() override { return text_extent(); }
     RECT calc_layout_for(const RECT&) override { return text_extent(); }
     RECT calc_layout_bounds(const RECT&) override { return text_extent(); }
+    int ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT* clip, HRGN update, RECT* updateRect,
+                       UINT flags) override;
     int SetScrollInfo(int bar, const SCROLLINFO* info, BOOL redraw) override;
 
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,

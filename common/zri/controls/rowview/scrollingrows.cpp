@@ -1,6 +1,5 @@
 #include "common/zri/controls/rowview/scrollingrows.h"
 
-#include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/controls/rowview/viewsupport.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/layouts/rect_math.h"
@@ -9,18 +8,6 @@
 #include <unordered_map>
 
 namespace ZRILibrary {
-
-namespace {
-
-// The windows in the items are placed by the position of the bars, which ScrollSupport sets last.
-void set_bar_positions(const ZriControlBase& control)
-{
-    const POINT offset = control.get_scroll_offset();
-    SetScrollPos(control.get_hwnd(), SB_HORZ, offset.x, FALSE);
-    SetScrollPos(control.get_hwnd(), SB_VERT, offset.y, FALSE);
-}
-
-} // namespace
 
 // --- Items
 
@@ -238,14 +225,8 @@ void ScrollingRows::BringIntoView(int32_t row)
 
 bool ScrollingRows::SetScrollSize(int width, int height)
 {
-    const bool hasBars = ZriControlWindow::SetScrollSize(width, height);
-    const LONG pitch = RowPitch();
-    SetLineSize(pitch, pitch);
-    for (const int index : {SB_HORZ, SB_VERT}) {
-        if (const auto bar = m_scroll.bar(index))
-            bar->set_line_step(pitch);
-    }
-    return hasBars;
+    SetLineSize(RowPitch(), RowPitch());
+    return ZriControlWindow::SetScrollSize(width, height);
 }
 
 // The background is plain, so the pixels can be moved and only the uncovered rows are painted.
@@ -253,7 +234,6 @@ int ScrollingRows::ScrollWindowEx(int dx, int dy, const RECT* scroll, const RECT
                                   UINT flags)
 {
     const int result = ::ScrollWindowEx(get_hwnd(), dx, dy, scroll, clip, update, updateRect, flags);
-    set_bar_positions(*this);
     layout_items(); // only the hosted windows in view have moved with the pixels
     const POINT pointer = pointer_state().last_position;
     if (!get_items()->get_item_refs().empty())

@@ -1,4 +1,4 @@
-// Keeps the scroll bars of a multi-line edit in step with its text.
+// The scroll bars of a multi-line edit. The system edit owns the position of its text, and the bars ask it.
 
 #include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/controls/simpleeditctrl/simpleeditctrl.h"
@@ -13,29 +13,23 @@ namespace {
 
 constexpr LONG overflow_height = 10; // any height beyond the view makes the layout show the vertical bar
 
-// One axis of the text, in lines or in character columns.
-struct ScrollMetrics {
-    int total = 0;
-    int first_visible = 0;
-    int visible = 0;
-};
-
-ScrollMetrics measure_lines(const EditWindow& edit, const RECT& view)
+ScrollAxis measure_lines(const EditWindow& edit, const RECT& view)
 {
     const int count = edit.GetLineCount();
     if (count <= 1)
-        return {.total = count, .visible = 1};
+        return {.total = count, .page = 1, .line = 1};
     // Points have 16 bits, and wrap around far down in a long text. Their difference is right all the same.
     const int height = int16_t(edit.GetPoint(edit.GetLineStart(1)).y - edit.GetPoint(0).y);
-    return {.total = count,
-            .first_visible = edit.GetFirstVisibleLine(),
-            .visible = height > 0 ? rect_height(view) / height : count};
+    return {.position = edit.GetFirstVisibleLine(),
+            .total = count,
+            .page = height > 0 ? rect_height(view) / height : count,
+            .line = 1};
 }
 
 // Visits every line. The column width is that of the first character in the first line with at least two characters.
-ScrollMetrics measure_columns(const EditWindow& edit, const RECT& view)
+ScrollAxis measure_columns(const EditWindow& edit, const RECT& view)
 {
-    ScrollMetrics columns;
+    ScrollAxis columns{.line = 1};
     int width = 0;
     for (int line = 0, count = edit.GetLineCount(); line < count; ++line) {
         const int start = edit.GetLineStart(line);
@@ -46,14 +40,14 @@ ScrollMetrics measure_columns(const EditWindow& edit, const RECT& view)
         const LONG left = edit.GetPoint(start).x;
         width = edit.GetPoint(start + 1).x - left;
         if (width > 0) {
-            columns.first_visible = std::max(-left / width, 0);
-            columns.visible = rect_width(view) / width;
+            columns.position = std::max(-left / width, 0);
+            columns.page = rect_width(view) / width;
         }
     }
     return columns;
 }
 
-ScrollMetrics measure(const ZriControlBase& control, int bar)
+ScrollAxis measure(const ZriControlBase& control, int bar)
 {
     return (bar == SB_VERT ? measure_lines : measure_columns)(EditWindow(control.get_hwnd()),
                                                               control.get_client_rect());
@@ -73,38 +67,36 @@ void CSimpleEditCtrl::update_scrollbars()
         return;
     const ScopedValue updating(m_updatingScrollbars, true); // a bar that comes or goes resizes the text
     SimpleEditControlBase::update_scrollbars();
-    push_scroll_state(SB_VERT);
-    push_scroll_state(SB_HORZ);
+    show_text_position(SB_VERT);
+    show_text_position(SB_HORZ);
 }
 
-void CSimpleEditCtrl::push_scroll_state(int bar)
+void CSimpleEditCtrl::show_text_position(int bar)
 {
-    const auto control = m_scroll.bar(bar);
+    if (const auto control = m_scroll.bar(bar))
+        control->show_position();
+}
+
+// Measuring takes time, so it is left out for a hidden bar.
+ScrollAxis CSimpleEditCtrl::GetScrollAxis(int bar) const
+{
     const ItemPtr item = get_scrollbar_item(bar);
-    if (!control || !item || !item->is_visible() || m_syncingBar[bar])
-        return;
-    const ScopedValue syncing(m_syncingBar[bar], true);
-    const ScrollMetrics metrics = measure(*this, bar);
-    control->set_line_step(1);
-    control->set_page(metrics.visible);
-    control->set_content_size(metrics.total);
-    control->set_position(metrics.first_visible);
+    return item && item->is_visible() ? measure(*this, bar) : ScrollAxis();
 }
 
 void CSimpleEditCtrl::SetScrollPos_slot(int32_t bar, int32_t position, bool /*redraw*/)
 {
-    if ((bar != SB_VERT && bar != SB_HORZ) || m_syncingBar[bar])
+    if (bar != SB_VERT && bar != SB_HORZ)
         return;
-    const ScopedValue syncing(m_syncingBar[bar], true);
-    const ScrollMetrics metrics = measure(*this, bar);
-    const int distance = std::clamp(position, 0, metrics.total) - metrics.first_visible;
+    const ScrollAxis axis = measure(*this, bar);
+    const int distance = std::clamp(position, 0, axis.total) - axis.position;
     EditWindow(get_hwnd()).ScrollLines(bar == SB_HORZ ? distance : 0, bar == SB_VERT ? distance : 0);
 }
 
 bool CSimpleEditCtrl::has_hidden_lines(const RECT& rect) const
 {
-    const ScrollMetrics lines = measure_lines(EditWindow(get_hwnd()), rect);
-    return lines.visible < lines.total && lines.first_visible + lines.visible > 0;
+    const ScrollAxis lines = measure_lines(EditWindow(get_hwnd()), rect);
+    return lines.page < lines.total && lines.position + lines.page > 0;
 }
 
 RECT CSimpleEditCtrl::calc_layout_for(const RECT& rect)

@@ -304,8 +304,8 @@ BOOL CSimpleEditCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wPa
     handlers.On(WM_ZRI_QUERY_KEY, [&] { return lParam == WM_KEYDOWN && is_editing_key(wParam); });
     handlers.On(WM_ZRI_MESSAGE, [&] { return lParam == ZRM_PAINTS_CHILDREN; });
     handlers.If(notified(EN_UPDATE), [&] { OnTextChange(); });
-    handlers.If(notified(EN_VSCROLL), [&] { push_scroll_state(SB_VERT); });
-    handlers.If(notified(EN_HSCROLL), [&] { push_scroll_state(SB_HORZ); });
+    handlers.If(notified(EN_VSCROLL), [&] { show_text_position(SB_VERT); });
+    handlers.If(notified(EN_HSCROLL), [&] { show_text_position(SB_HORZ); });
     return handlers.Handled() ||
            SimpleEditControlBase::ProcessWindowMessage(window, message, wParam, lParam, result, map);
 }

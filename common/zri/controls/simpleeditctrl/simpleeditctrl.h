@@ -68,6 +68,7 @@ public:
     void create_scrollbars() override;
     void update_scrollbars() override;
     void SetScrollPos_slot(int32_t bar, int32_t position, bool redraw) override;
+    ScrollAxis GetScrollAxis(int bar) const override;
     RECT calc_layout_for(const RECT& rect) override;
     RECT calc_layout_bounds(const RECT& rect) override { return calc_layout_for(rect); }
     bool update_scroll_size() override { return false; }
@@ -95,7 +96,7 @@ private:
     std::wstring complete_text(const std::wstring& typed);
     void rewrite_text(const std::wstring& text);
 
-    void push_scroll_state(int bar);
+    void show_text_position(int bar);
     bool has_hidden_lines(const RECT& rect) const;
 
     IEditSink* m_sink = nullptr;
@@ -113,8 +114,6 @@ private:
     bool m_settingFirstValue = false; // the layout's value is not validated
     bool m_rewriting = false;         // the control is correcting a change, which is not a further change
 
-    // A bar and the text each report their moves to the other. These flags, by SB_HORZ and SB_VERT, stop the echo.
-    bool m_syncingBar[2] = {};
     bool m_updatingScrollbars = false;
 
     SignalObject m_signalObject{this, L"CSimpleEditCtrl"};

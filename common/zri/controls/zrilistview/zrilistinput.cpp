@@ -183,7 +183,7 @@ bool CZriListCtrl::OnNavigationKey(WPARAM key)
 
 void CZriListCtrl::GoByPage(int scrollCode, int32_t direction)
 {
-    const int32_t rowsPerPage = std::max(GetPageSize().cy / rect_height(RowRect(GetCurrentRow())), 1);
+    const int32_t rowsPerPage = std::max(GetClientSize().cy / rect_height(RowRect(GetCurrentRow())), 1);
     Scroll(SB_VERT, scrollCode);
     GoToRow(GetCurrentRow() < 0 ? 0 : GetCurrentRow() + direction * rowsPerPage);
 }
