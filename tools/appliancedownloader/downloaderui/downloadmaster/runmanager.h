@@ -1,7 +1,7 @@
 #pragma once
 // Keeps an unfinished download findable: the next logon starts the program once, and the program finds the download's
-// working folder. Stateless and thread-safe. A call that fails logs the error, sets the last error, and returns false or
-// an empty text.
+// working folder. Stateless and thread-safe. A call that fails logs the error, sets the last error, and returns false
+// or an empty text.
 
 #include <string>
 
