@@ -19,7 +19,9 @@ namespace ZRILibrary {
 
 // --- A control and its hosts
 
-ZriControlBase* control_of_window(HWND window); // null for a window of any other kind
+// Null for a window of any other kind. It asks the window by a message, because the window classes lie in a layer
+// above; they and their users call ZriWindowBaseImpl::from_window.
+ZriControlBase* control_of_window(HWND window);
 // The items of its window around a windowless control, outermost first, without the item that hosts it.
 std::vector<ItemPtr> items_around(const ZriControlBase& control);
 

@@ -1,6 +1,9 @@
 #pragma once
 // What the layers below the control base need of a control. Controls hold items and items host controls; these
 // functions cut that circle. They are defined in controlcore/hosted_control.cpp, and nearly all forward to the control.
+//
+// An abstract interface would not be simpler: the layers above use the control of an item as a ZriControlBase, at far
+// more places than call these functions, and would have to cast it at each.
 
 #include "common/zri/zri_forward.h"
 #include "platform/windowtypes.h"
