@@ -2,10 +2,10 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
+#include "common/zri/app/scoped_value.h"
 #include "common/zri/graphics/image_holder.h"
 #include "common/zri/loader/layout_connections.h"
 #include "common/zri/loader/load_limits.h"
-#include "common/zri/loader/scoped_value.h"
 #include "common/zri/loader/signal_arguments.h"
 #include "common/zri/loader/tab_order.h"
 #include "common/zri/markup/layout_nodes.h"
@@ -63,29 +63,15 @@ void move_content(ZRItemList& from, ZRItemList& to)
     to.set_background(from.get_background());
 }
 
-struct FinishedItems {
-    int64_t count = 0;          // with all descendants
-    int64_t measuredLevels = 0; // the longest chain of items that take their size from their children
-};
-
-// Finishes children before their parent. A parent that takes its size from its children lays the whole subtree out
-// again, and every such level below it measures its own subtree again, so that work draws on the load budget.
-FinishedItems finish_items(const ItemListPtr& list, HWND window)
+// Finishes children before their parent, which may take its size from them.
+void finish_items(const ItemListPtr& list, HWND window)
 {
-    FinishedItems all;
     if (!list)
-        return all;
+        return;
     list->for_each([&](const ItemPtr& item) {
-        FinishedItems below = finish_items(item->children, window);
-        if (below.count && (item->calc_width || item->calc_height)) {
-            ++below.measuredLevels;
-            spend_load_budget(LoadCost::measured_item * below.count * below.measuredLevels * below.measuredLevels);
-        }
+        finish_items(item->children, window);
         update_size(item, window);
-        all.count += 1 + below.count;
-        all.measuredLevels = std::max(all.measuredLevels, below.measuredLevels);
     });
-    return all;
 }
 
 } // namespace
@@ -218,7 +204,6 @@ void ZriLoader::reset()
 
 HRESULT ZriLoader::open(const std::wstring& file)
 {
-    spend_load_budget(LoadCost::file);
     m_context.documentPath = file;
     m_context.documentFolder = GetFolderOfPath(file);
     m_document = load_layout_document(file);
@@ -288,7 +273,6 @@ HRESULT ZriLoader::load_document_items(const ItemListPtr& list, const std::wstri
 
 void ZriLoader::finish_list(const ItemListPtr& list)
 {
-    const LoadScope load;
     finish_items(list, m_context.hostWindow);
 }
 

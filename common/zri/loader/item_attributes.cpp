@@ -6,10 +6,7 @@
 #include "common/zri/items/item_names.h"
 #include "common/zri/loader/layout_connections.h"
 #include "common/zri/loader/load_context.h"
-#include "common/zri/loader/load_limits.h"
-#include "common/zri/markup/documents.h"
 #include "common/zri/zri_utils.h"
-#include "platform/files.h"
 
 #include <unordered_map>
 
@@ -78,9 +75,8 @@ void set_focus_margin(Target& target, Value value)
 
 void set_image(Target& target, Value value)
 {
-    spend_load_budget(LoadCost::attribute + LoadCost::character * std::ssize(target.context.imagesFolder));
     target.props.text = target.context.imagesFolder + value.text;
-    target.props.image = load_layout_image(target.props.text);
+    target.props.image = ThreadObjectRegistry().get(target.props.text);
 }
 
 void set_alignment(Target& target, Value value)
@@ -177,10 +173,7 @@ void apply_each_attribute(const HVNodePtr& node, const ItemPtr& item, Target& ta
 {
     TypedAttribute value;
     for (const std::wstring& name : node.GetAttributeNames()) {
-        const bool hasValue = read_typed_attribute(node, name, value);
-        const size_t size = name.size() + value.text.size() + value.bytes.size();
-        spend_load_budget(LoadCost::attribute + LoadCost::character * int64_t(size));
-        if (!hasValue)
+        if (!read_typed_attribute(node, name, value))
             continue;
         if (const auto setter = Setters.find(name); setter != Setters.end()) {
             // A number may stand where a text is expected: "font_size" 12.
@@ -194,11 +187,6 @@ void apply_each_attribute(const HVNodePtr& node, const ItemPtr& item, Target& ta
     }
 }
 
-void spend_load_budget_on_image(const ImageHolder& image)
-{
-    spend_load_budget(LoadCost::file + LoadCost::pixel * image.width() * image.height());
-}
-
 void set_binary_image(const ItemPtr& item, std::span<const std::byte> bytes)
 {
     ZRItemProps& props = item->loaded_props;
@@ -207,8 +195,6 @@ void set_binary_image(const ItemPtr& item, std::span<const std::byte> bytes)
     const auto image = std::make_shared<ImageHolder>();
     if (!image->load(bytes, true))
         return;
-    // Every item decodes its own copy.
-    spend_load_budget_on_image(*image);
     props.image = image;
     if (props.text.empty())
         props.text = NewGuidString();
@@ -227,27 +213,9 @@ void align_to_margins(ZRItemLayout& layout)
 
 } // namespace
 
-ImagePtr load_layout_image(const std::wstring& path)
-{
-    const ThreadObjectRegistry images;
-    if (const ImagePtr* const loaded = images.find(path))
-        return *loaded;
-    ImagePtr image = images.get(path);
-    if (image) {
-        spend_load_budget_on_image(*image);
-        return image;
-    }
-    // A file that is no image is read again for every item that names it.
-    uint64_t size = 0;
-    GetFileSizeByPath(find_layout_file(path).c_str(), &size);
-    spend_load_budget(LoadCost::attribute + LoadCost::character * int64_t(size));
-    return nullptr;
-}
-
 void apply_attributes(const HVNodePtr& node, const ItemPtr& item, const ZriLoadContext& context, FontUnit fontUnit)
 {
     item->name = node.GetName();
-    spend_load_budget(LoadCost::character * std::ssize(item->name));
     item->copy_options = CopyOption::full;
     ZRItemProps& props = item->loaded_props;
     Target target{*item, props, item->layout, context, fontUnit};

@@ -10,7 +10,4 @@ namespace ZRILibrary {
 // and "pos", and "width" overrides "size". What the node does not mention stays as the item has it.
 void apply_attributes(const HVNodePtr& node, const ItemPtr& item, const ZriLoadContext& context, FontUnit fontUnit);
 
-// The thread's image of that path, or null. Reading and decoding it draws on the load budget.
-ImagePtr load_layout_image(const std::wstring& path);
-
 } // namespace ZRILibrary

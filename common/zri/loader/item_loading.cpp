@@ -1,6 +1,7 @@
 // The steps by which ZriLoader turns one node into an item.
 
 #include "common/errorhandling/errorhandling.h"
+#include "common/zri/app/scoped_value.h"
 #include "common/zri/items/hosted_control.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/loader/item_attributes.h"
@@ -8,7 +9,6 @@
 #include "common/zri/loader/list_attributes.h"
 #include "common/zri/loader/load_limits.h"
 #include "common/zri/loader/onload_merge.h"
-#include "common/zri/loader/scoped_value.h"
 #include "common/zri/loader/tab_order.h"
 #include "common/zri/markup/layout_nodes.h"
 #include "common/zri/zri_loader.h"
@@ -60,13 +60,10 @@ void load_ignoring_failure(const Load& load)
 
 HVNodePtr load_properties_file(const FileReference& reference)
 {
-    spend_load_budget(LoadCost::control);
     HVNodePtr properties;
     if (reference.nodePath.empty()) {
-        const std::string text = load_layout_text_or_throw(reference.file, L"XML");
-        spend_load_budget(LoadCost::character * std::ssize(text));
         properties = make_node(L"control.props");
-        parse_xml_into_node(text, properties);
+        parse_xml_into_node(load_layout_text_or_throw(reference.file, L"XML"), properties);
         return properties;
     }
     const LayoutDocumentPtr document = load_layout_document(reference.file);
@@ -95,7 +92,7 @@ HVNodePtr find_control_properties(const HVNodePtr& node)
 // and "onload" changes both.
 void ZriLoader::load_item(const ItemPtr& item, const HVNodePtr& node)
 {
-    const ItemLoadScope load(node);
+    const ItemLoadScope scope(node);
     const ScopedValue depth(m_depth, m_depth + 1);
     expand_dotted_attributes(node,
                              [](std::wstring_view part) { return is_event_name(part) || part == L"connections"; });
@@ -105,10 +102,8 @@ void ZriLoader::load_item(const ItemPtr& item, const HVNodePtr& node)
     std::optional<LoaderControlScope> controlScope;
     const bool hasOwnLayout = load_control_and_template(item, node, controlScope);
     apply_attributes(node, item, m_context, m_fontUnit);
-    if (const HVNodePtr data = node.GetChild(L"customdata")) {
-        spend_load_budget_on_copy(data);
+    if (const HVNodePtr data = node.GetChild(L"customdata"))
         item->data = data.Clone();
-    }
     if (!hasOwnLayout)
         load_state_items(item, node);
     if (item->pressed_item)
@@ -119,7 +114,7 @@ void ZriLoader::load_item(const ItemPtr& item, const HVNodePtr& node)
     else if (item->is_drawn_item())
         load_children(item, node);
     item->share_children_with_control();
-    merge_onload_item(item, load.loaded_items());
+    merge_onload_item(item);
     load_item_connections(*this, node, item);
 }
 
@@ -140,10 +135,8 @@ bool ZriLoader::load_control_and_template(const ItemPtr& item, const HVNodePtr& 
         if (!hadControl && !scope)
             scope.emplace(m_context, item->window_control, true);
     }
-    if (const HVNodePtr properties = item->window_control ? find_control_properties(node) : nullptr) {
-        spend_load_budget_on_copy(properties);
+    if (const HVNodePtr properties = item->window_control ? find_control_properties(node) : nullptr)
         hosted::set_properties(*item->window_control, properties);
-    }
     return created && hosted::load_own_layout(*created, node, *this);
 }
 
@@ -155,8 +148,7 @@ ControlPtr ZriLoader::create_control(const HVNodePtr& node)
     const auto providers = type.empty() ? nullptr : m_context.providers.lock();
     if (!providers)
         return nullptr;
-    // The control will get a copy of the tab order.
-    spend_load_budget(LoadCost::control + LoadCost::attribute * std::ssize(m_context.tabOrder));
+    count_loaded_control();
     ControlPtr control = providers->create_child_control(type, node);
     // A provider may supply a control of its own, such as a page. Two items cannot share it, nor can it lie in itself.
     if (control && hosted::get_host_item(*control)) {
@@ -198,7 +190,6 @@ void ZriLoader::load_children(const ItemPtr& item, const HVNodePtr& node)
 void ZriLoader::load_list(ItemListPtr& list, const HVNodePtr& node)
 {
     const HVNodePtr itemsChild = node.GetChild(L"items");
-    spend_load_budget(LoadCost::node * (itemsChild ? itemsChild : node).GetChildCount());
     const HVNodePtr itemsNode = get_items_node(node);
     if (!list && (itemsNode || names_layout_type(node) || names_layout_type(itemsChild)))
         list = ZRItemList::make_shared();

@@ -2,7 +2,6 @@
 
 #include "common/errorhandling/errortext.h"
 #include "common/helpers/strings.h"
-#include "common/zri/loader/load_limits.h"
 #include "common/zri/markup/layout_nodes.h"
 #include "common/zri/zri_loader.h"
 #include "common/zri/zri_signals_batch.h"
@@ -22,8 +21,6 @@ void load_connections(ZriLoader& loader, const HVNodePtr& node, bool isGroup, En
 
 void* resolve(const ZriLoadContext& context, const std::wstring& relation, void* defaultObject)
 {
-    if (!relation.empty())
-        spend_load_budget_on_search();
     return relation.empty() && defaultObject ? defaultObject : resolve_target_object(context, relation, defaultObject);
 }
 
@@ -64,7 +61,6 @@ std::wstring slot_name(const HVNodePtr& action, const std::wstring& signal)
 SignalBatch connect(ZriLoader& loader, const HVNodePtr& action, const std::wstring& signal, Ends ends,
                     const std::wstring& slot)
 {
-    spend_load_budget(LoadCost::connection + LoadCost::character * (std::ssize(signal) + std::ssize(slot)));
     SignalBatch batch(ends.source, signal);
     loader.add_signal_params(batch, action.GetChild(L"params"));
     batch.set_target(ends.target, slot);
@@ -101,7 +97,6 @@ void load_connection(ZriLoader& loader, const HVNodePtr& action, const std::wstr
 void load_connections(ZriLoader& loader, const HVNodePtr& node, bool isGroup, Ends defaults)
 {
     for (const HVNodePtr& child : node.GetChildren()) {
-        spend_load_budget(LoadCost::node);
         if (is_action_node(child))
             load_connection(loader, child, (isGroup ? node : child).GetName(), defaults);
         else if (child.GetName() != L"params") // an item in there has connections of its own
@@ -137,10 +132,8 @@ void load_item_connections(ZriLoader& loader, const HVNodePtr& node, const ItemP
     if (node.GetChildCount() == 0 || is_action_node(node))
         return;
     load_item_actions(loader, node, item.get());
-    if (const HVNodePtr connections = node.GetChild(L"connections")) {
-        spend_load_budget(LoadCost::node * connections.GetChildCount());
+    if (const HVNodePtr connections = node.GetChild(L"connections"))
         load_item_actions(loader, connections, item.get());
-    }
 }
 
 bool connect_action_attribute(const ZriLoadContext& context, const ItemPtr& item, const std::wstring& signal,
@@ -149,7 +142,6 @@ bool connect_action_attribute(const ZriLoadContext& context, const ItemPtr& item
     void* const target = resolve_target_object(context, L"", nullptr);
     if (!target)
         return false;
-    spend_load_budget(LoadCost::connection);
     const std::vector<std::wstring> parts = SplitString(value.substr(ActionPrefix.size()), L":");
     SignalBatch batch(item.get(), signal);
     if (parts.size() > 1) {

@@ -5,7 +5,6 @@
 #include "common/zri/layouts/layout.h"
 #include "common/zri/loader/item_attributes.h"
 #include "common/zri/loader/load_context.h"
-#include "common/zri/loader/load_limits.h"
 #include "common/zri/markup/attributes.h"
 
 namespace ZRILibrary {
@@ -14,8 +13,6 @@ namespace {
 
 void apply_layout(const HVNodePtr& node, ZRItemList& list)
 {
-    // Each name of the type becomes a layout object.
-    spend_load_budget(LoadCost::attribute * std::ssize(get_string_attribute(node, L"layout.type")));
     const LayoutListPtr current = list.get_layout();
     const LayoutListPtr layout = load_layout_list(node, current);
     if (layout == current)
@@ -29,7 +26,7 @@ Background read_background(const HVNodePtr& node, const std::wstring& imagesFold
 {
     Background background;
     if (const std::wstring name = get_string_attribute(node, L"background"); !name.empty())
-        background.image = load_layout_image(imagesFolder + name);
+        background.image = ThreadObjectRegistry().get(imagesFolder + name);
     background.rect = parse_rect(get_string_attribute(node, L"background_rect"));
     background.color = parse_color(get_string_attribute(node, L"background_color"), background.color);
     if (background.image && (rect_width(background.rect) == 0 || rect_height(background.rect) == 0))

@@ -10,11 +10,12 @@ namespace ZRILibrary {
 namespace {
 
 constexpr size_t MaximumNesting = 100;
+constexpr size_t MaximumItems = 10'000;
+constexpr size_t ItemsPerControl = 10; // a control has a window or a load context of its own
 
 struct LoadState {
     bool isLoading = false;
-    int64_t spent = 0;
-    int64_t items = 0;
+    size_t items = 0;
     std::vector<IHVNode*> openNodes;
     std::wstring failure; // the text of the limit that was passed
 };
@@ -31,6 +32,14 @@ void fail_as_too_deep(const std::wstring& name)
     state.failure = L"\n\nload_external_item failed\n'" + name + L"' is circular or too deep";
 }
 
+void count_items(size_t count)
+{
+    state.items += count;
+    if (state.items > MaximumItems)
+        state.failure = L"\n\nthe layout is too large";
+    throw_if_failed();
+}
+
 } // namespace
 
 LoadScope::LoadScope() : m_outermost(!state.isLoading)
@@ -44,11 +53,11 @@ LoadScope::~LoadScope()
         state = {};
 }
 
-ItemLoadScope::ItemLoadScope(const HVNodePtr& node) : m_itemsBefore(state.items++)
+ItemLoadScope::ItemLoadScope(const HVNodePtr& node)
 {
     if (state.openNodes.size() >= MaximumNesting || std::ranges::count(state.openNodes, node.Get()) != 0)
         fail_as_too_deep(node.GetFullPath());
-    spend_load_budget(LoadCost::item + LoadCost::node * node.GetChildCount());
+    count_items(1);
     state.openNodes.push_back(node.Get());
 }
 
@@ -57,9 +66,9 @@ ItemLoadScope::~ItemLoadScope()
     state.openNodes.pop_back();
 }
 
-int64_t ItemLoadScope::loaded_items() const
+void count_loaded_control()
 {
-    return state.items - m_itemsBefore;
+    count_items(ItemsPerControl);
 }
 
 void limit_item_depth(size_t depth, const std::wstring& itemName)
@@ -67,25 +76,6 @@ void limit_item_depth(size_t depth, const std::wstring& itemName)
     if (depth >= MaximumNesting)
         fail_as_too_deep(itemName);
     throw_if_failed();
-}
-
-void spend_load_budget(int64_t cost)
-{
-    state.spent += cost;
-    if (state.spent > LoadCost::budget)
-        state.failure = L"\n\nthe layout is too large";
-    throw_if_failed();
-}
-
-void spend_load_budget_on_search()
-{
-    spend_load_budget(LoadCost::searched_item * state.items);
-}
-
-void spend_load_budget_on_copy(const HVNodePtr& node)
-{
-    spend_load_budget(LoadCost::node);
-    node.ForEachChild(spend_load_budget_on_copy);
 }
 
 bool is_load_limit_passed()

@@ -43,12 +43,11 @@ void hand_over_control(ZRItem& change, const ItemPtr& target)
     target->share_children_with_control();
 }
 
-void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSize)
+void merge_children(const ItemPtr& changes, const ItemPtr& root)
 {
     if (!both_have_children(changes, root))
         return;
     changes->children->for_each([&](const ItemPtr& change) {
-        spend_load_budget(LoadCost::searched_item * treeSize);
         const ItemPtr target = root->find_child(change->name);
         if (!target)
             return;
@@ -60,7 +59,7 @@ void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSiz
             limit_item_depth(targetDepth + height_of(change->children), target->name);
             replace_children(*target, change->children);
         }
-        merge_children(change->onload_item, target, treeSize);
+        merge_children(change->onload_item, target);
         // The originals go when the onload item is destroyed.
         copy_object_signals(change.get(), target.get());
         if (change->window_control && target->window_control)
@@ -70,14 +69,14 @@ void merge_children(const ItemPtr& changes, const ItemPtr& root, int64_t treeSiz
 
 } // namespace
 
-void merge_onload_item(const ItemPtr& item, int64_t treeSize)
+void merge_onload_item(const ItemPtr& item)
 {
     if (!both_have_children(item, item->onload_item))
         return;
     const ItemPtr onload = std::move(item->onload_item);
-    merge_children(onload, item, treeSize);
+    merge_children(onload, item);
     for (const auto stateItem : {&ZRItem::pressed_item, &ZRItem::hover_item, &ZRItem::disabled_item})
-        merge_children((*onload).*stateItem, (*item).*stateItem, treeSize);
+        merge_children((*onload).*stateItem, (*item).*stateItem);
     copy_object_signals(onload.get(), item.get());
 }
 

@@ -9,12 +9,10 @@
 
 #include "common/zri/zri_forward.h"
 
-#include <cstdint>
-
 namespace ZRILibrary {
 
 // Merges the item's onload item and drops it. Does nothing unless both have children: then a later merge into the
-// item's parent may still use it. `treeSize` is the number of items below the item, for the load budget.
-void merge_onload_item(const ItemPtr& item, int64_t treeSize);
+// item's parent may still use it.
+void merge_onload_item(const ItemPtr& item);
 
 } // namespace ZRILibrary

@@ -1,9 +1,8 @@
 // How ZriLoader follows the references in the attributes "template" and "items" and in those of the state items.
 
 #include "common/errorhandling/errortext.h"
+#include "common/zri/app/scoped_value.h"
 #include "common/zri/items/item_list.h"
-#include "common/zri/loader/load_limits.h"
-#include "common/zri/loader/scoped_value.h"
 #include "common/zri/loader/tab_order.h"
 #include "common/zri/zri_loader.h"
 #include "platform/text.h"

@@ -1,7 +1,6 @@
 #include "common/zri/loader/signal_arguments.h"
 
 #include "common/helpers/strings.h"
-#include "common/zri/loader/load_limits.h"
 #include "common/zri/zri_loader.h"
 #include "common/zri/zri_signals_batch.h"
 #include "common/zri/zritem.h"
@@ -81,13 +80,8 @@ bool add_values(SignalBatch& batch, const HVNodePtr& params, const std::wstring&
 
 bool add_signal_arguments(SignalBatch& batch, const HVNodePtr& params, ZriLoader& loader)
 {
-    uint32_t valueSize = 0;
-    params.HasAttribute(L"value", nullptr, &valueSize);
-    spend_load_budget(LoadCost::node + LoadCost::character * valueSize);
-
     const std::wstring types = params.GetType();
     if (types.empty()) {
-        spend_load_budget_on_copy(params);
         batch.add_param(params.Clone());
     } else if (types == L"item") {
         batch.add_param(load_argument_item(loader, params));

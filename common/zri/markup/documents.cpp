@@ -19,6 +19,8 @@ namespace {
 constexpr std::wstring_view FileScheme = L"file://";
 constexpr std::wstring_view Separators = L"\\/";
 constexpr uint64_t MaximumFileSize = uint64_t(256) * 1024 * 1024;
+// Templates repeat what a document says, so a large one could fill the memory; ordinary ones have some kilobytes.
+constexpr size_t MaximumDocumentSize = 1024 * 1024;
 constexpr size_t MaximumIncludeDepth = 32;
 // Includes of includes multiply: a few small files can describe more copies than fit into memory.
 constexpr size_t MaximumIncludedNodes = 200'000;
@@ -55,6 +57,8 @@ public:
         std::string text;
         if (FAILED(load_layout_text(path, text, L"XML")))
             return fail(L"\n\nlayout not found\n'%s'", path);
+        if (text.size() > MaximumDocumentSize)
+            return fail(L"\n\nthe layout is too large\n'%s'", path);
         std::vector<HVNodePtr> nodes = parse_xml_nodes(text);
         m_openPaths.push_back(key);
         if (!replace_includes(nodes, GetFolderOfPath(path)))

@@ -65,8 +65,8 @@ private:
 };
 using LayoutDocumentPtr = std::shared_ptr<LayoutDocument>;
 
-// Returns null when the document, or one that it includes, is missing or includes itself; the thread's error info then
-// names the file. Throws HRX for malformed XML.
+// Returns null when the document, or one that it includes, is missing, larger than 1 MB or includes itself; the
+// thread's error info then names the file. Throws HRX for malformed XML.
 LayoutDocumentPtr load_layout_document(const std::wstring& path);
 
 // While a scope is open on a thread, load_layout_document reads each file only once there.

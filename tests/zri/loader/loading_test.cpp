@@ -348,19 +348,10 @@ std::string OnloadChain(int length)
     return text + "</onload></a></layout>";
 }
 
-std::string NestedMeasuredItems()
-{
-    std::string text = R"(<leaf loader.count="10000" size="5,5"/>)";
-    for (int level = 0; level < 26; ++level)
-        text = R"(<box calc_size="1" layout.type="column">)" + text + "</box>";
-    return "<layout>" + text + "</layout>";
-}
-
 TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
 {
     folder.Write("other.xml", R"(<layout template="file://main.xml"/>)");
     folder.WriteBytes("malformed.xml", "<nr><n n='layout'>");
-    folder.WriteBytes("noise.png", std::string(1'000'000, 'x'));
     providers->add(std::make_shared<OwnerOfOne>());
     const std::pair<std::string, const wchar_t*> cases[] = {
         {"<other/>", L"no root item"},
@@ -376,16 +367,26 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
         {TemplateChain(200), L"too deep"},
         {OnloadChain(3000), L"too deep"},
         {MultiplyingTemplates(), L"too large"},
-        {NestedMeasuredItems(), L"too large"},
         {R"(<layout><a loader.count="2000000000" control.type="zri_control"/></layout>)", L"too large"},
-        {R"(<layout images="."><a loader.count="1000" image="noise.png"/></layout>)", L"too large"},
+        {R"(<layout value=")" + std::string(1024 * 1024, 'x') + "\"/>", L"too large"},
     };
     for (const auto& [document, expected] : cases) {
+        SCOPED_TRACE(document.substr(0, 200));
         const size_t logged = CountLogged(L"ZRI: loading");
-        EXPECT_PRED_FORMAT2(IsSubstring, expected, ErrorOf(document)) << document;
-        EXPECT_EQ(CountLogged(L"ZRI: loading"), logged + 1) << document;
+        EXPECT_PRED_FORMAT2(IsSubstring, expected, ErrorOf(document));
+        EXPECT_EQ(CountLogged(L"ZRI: loading"), logged + 1);
         EXPECT_EQ(ErrorOf(TemplateChain(20) + OnloadChain(20)), L"");
     }
+}
+
+// Each of these items lays out all that is below it. That must not double the work with each level.
+TEST_F(BadDocuments, MayNestItemsThatTakeTheirSizeFromTheirChildren)
+{
+    std::string text = R"(<leaf loader.count="1000" size="5,5"/>)";
+    for (int level = 0; level < 26; ++level)
+        text = R"(<box calc_size="1" layout.type="column" layout.spacing="0">)" + text + "</box>";
+    LoadItems("<layout>" + text + "</layout>");
+    EXPECT_EQ(At(L"box").get_height(), 5 * 1000);
 }
 
 TEST_F(BadDocuments, AreReturnedAsAFailureWhenMissing)

@@ -1,9 +1,9 @@
 // The scroll bars of a multi-line edit. The system edit owns the position of its text, and the bars ask it.
 
+#include "common/zri/app/scoped_value.h"
 #include "common/zri/controlcore/scrollbar.h"
 #include "common/zri/controls/simpleeditctrl/simpleeditctrl.h"
 #include "common/zri/layouts/rect_math.h"
-#include "common/zri/loader/scoped_value.h"
 #include "common/zri/zritem.h"
 #include "platform/editwindow.h"
 

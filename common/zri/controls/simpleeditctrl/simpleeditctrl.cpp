@@ -2,8 +2,8 @@
 
 #include "common/helpers/strings.h"
 #include "common/zri/app/input_messages.h"
+#include "common/zri/app/scoped_value.h"
 #include "common/zri/controlcore/open_popups.h"
-#include "common/zri/loader/scoped_value.h"
 #include "common/zri/markup/attributes.h"
 #include "common/zri/signals/zri_messages.h"
 #include "common/zri/windows/window_styles.h"
