@@ -30,7 +30,11 @@ protected:
         CWebProxy::GetInstance()->InitProxy();
     }
 
-    static web::web_proxy GetProxy(const char* url = "http://site/") { return CWebProxy::GetInstance()->GetProxy(url); }
+    static web::web_proxy GetProxy(const char* url = "http://site/")
+    {
+        std::wstring setting;
+        return CWebProxy::GetInstance()->GetProxy(url, setting);
+    }
     static std::string GetProxyAddress(const char* url = "http://site/") { return GetProxy(url).address().to_string(); }
 
     static std::string GetListError()
@@ -60,6 +64,8 @@ TEST_F(RouteTest, TransfersGoThroughTheUsersProxy)
 // without the proxy.
 TEST_F(RouteTest, NoFailureLeadsRoundTheProxyOrOutOfHttps)
 {
+    // First, because the leak sanitizer complains when OpenSSL is set up later than the transfer thread.
+    SampleSite untrusted(SiteOptions(true));
     struct Case {
         std::string proxy;
         std::string socks;
@@ -99,7 +105,6 @@ TEST_F(RouteTest, NoFailureLeadsRoundTheProxyOrOutOfHttps)
     }
     EXPECT_EQ(site.CountRequests("*"), 0);
 
-    SampleSite untrusted(SiteOptions(true));
     SetBaseURL(untrusted.GetAddress());
     EXPECT_PRED_FORMAT2(testing::IsSubstring, "its certificate is not trusted", GetListError());
 }

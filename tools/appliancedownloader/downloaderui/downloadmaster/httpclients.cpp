@@ -10,7 +10,6 @@
 
 #include <pthread.h>
 
-#include <array>
 #include <atomic>
 #include <map>
 #include <mutex>
@@ -24,7 +23,7 @@ namespace {
 struct ClientTable {
     std::mutex mutex;
     std::chrono::milliseconds timeout = std::chrono::seconds(120);
-    std::map<std::array<std::string, 4>, std::shared_ptr<http_client>> clients; // by server, proxy, user and password
+    std::map<std::pair<std::string, std::wstring>, std::shared_ptr<http_client>> clients; // by server and proxy setting
 };
 
 // Never destroyed: its connections belong to the library's thread, which ends later than any static object could.
@@ -69,15 +68,13 @@ std::chrono::nanoseconds GetTransferThreadTime()
 std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
 {
     InitializeTransferThread();
-    const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address);
+    std::wstring setting;
+    const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address, setting);
     const web::uri server = WithoutBrackets(address.authority());
-
-    const web::credentials& login = proxy.credentials();
 
     ClientTable& table = Table();
     std::lock_guard lock(table.mutex);
-    std::shared_ptr<http_client>& client =
-        table.clients[{server.to_string(), proxy.address().to_string(), login.username(), *login._internal_decrypt()}];
+    std::shared_ptr<http_client>& client = table.clients[{server.to_string(), setting}];
     if (!client) {
         http_client_config configuration;
         configuration.set_proxy(proxy);

@@ -115,7 +115,7 @@ void CWebProxy::InitProxy()
     m_settings.swap(settings);
 }
 
-web::web_proxy CWebProxy::GetProxy(const web::uri& address)
+web::web_proxy CWebProxy::GetProxy(const web::uri& address, std::wstring& setting)
 {
     std::unique_lock lock(m_mutex);
     if (!m_settings)
@@ -123,9 +123,10 @@ web::web_proxy CWebProxy::GetProxy(const web::uri& address)
     const ProxyConfiguration settings = *m_settings;
     lock.unlock();
 
-    const std::wstring& entry = address.scheme() == "https" ? settings.https : settings.http;
-    if (!entry.empty() && !settings.IsDirectHost(WideFromUtf8(address.host())))
-        return MakeProxy(entry);
+    setting = address.scheme() == "https" ? settings.https : settings.http;
+    if (!setting.empty() && !settings.IsDirectHost(WideFromUtf8(address.host())))
+        return MakeProxy(setting);
+    setting.clear();
     LOG(DBG, L"Proxy: " << (settings.autoDetect ? L"use_auto_discover" : L"disabled"));
     return settings.autoDetect ? web::web_proxy::use_auto_discovery : web::web_proxy::disabled;
 }

@@ -48,7 +48,8 @@ public:
     void InitProxy();
 
     // The proxy for a request to this address. Throws HRX when the settings name one that cannot be used.
-    web::web_proxy GetProxy(const web::uri& address);
+    // `setting` becomes the text that names it, which may hold a password and must not be logged.
+    web::web_proxy GetProxy(const web::uri& address, std::wstring& setting);
 
 private:
     CWebProxy() = default;
