@@ -9,6 +9,7 @@
 #include <sys/un.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdio>
 
 namespace QtLayer {
@@ -70,6 +71,8 @@ DisplayChoice ChooseDisplay()
 void EndProcessWhenDisplayFails()
 {
     qInstallMessageHandler(WriteMessage);
+    // A write can be the first to find the connection closed. It must fail, so that Qt reports the lost display.
+    signal(SIGPIPE, SIG_IGN);
 }
 
 void EndProcessWithoutDisplay(const char* reason)

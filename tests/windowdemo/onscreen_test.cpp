@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 namespace {
 
 class ScreenUser : public DemoUser {
@@ -106,6 +108,7 @@ TEST(WindowDemo, EndsAtOnceWhenItsScreenIsLost)
     auto screen = std::make_unique<VirtualScreen>(VirtualScreen::Company::None);
     const std::unique_ptr<QProcess> demo = screen->Start(WINDOW_DEMO);
     ASSERT_TRUE(demo->waitForReadyRead(Patience));
+    kill(pid_t(demo->processId()), SIGPIPE); // what a write gets that is the first to find the screen gone
     screen.reset();
     demo->waitForFinished(Patience);
     EXPECT_EQ(demo->exitStatus(), QProcess::NormalExit);
