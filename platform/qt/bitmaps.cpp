@@ -88,10 +88,9 @@ void DrawPixels(QPainter& painter, const QRect& target, const QImage& pixels, co
     painter.setOpacity(before);
 }
 
-void DrawMetafile(QPainter& painter, const QRect& target, const Surface& source, const QRect& part, double opacity)
+void DrawMetafile(QPainter& painter, const QRect& target, const Surface& source, const QRect& part)
 {
     painter.save();
-    painter.setOpacity(opacity);
     painter.setClipRect(target, Qt::IntersectClip);
     painter.translate(target.topLeft());
     painter.scale(double(target.width()) / part.width(), double(target.height()) / part.height());
@@ -100,12 +99,37 @@ void DrawMetafile(QPainter& painter, const QRect& target, const Surface& source,
     painter.restore();
 }
 
+// Draws on a copy of what is there, and mixes the two. If each shape were translucent, those below would show through.
+void BlendMetafile(QPainter& painter, const QRect& target, const Surface& source, const QRect& part, double opacity)
+{
+    const auto& before = *static_cast<const QImage*>(painter.device());
+    painter.save();
+    painter.setClipRect(target, Qt::IntersectClip);
+    const QRectF shown = painter.deviceTransform().mapRect(painter.clipBoundingRect());
+    if (const QRect place = shown.toAlignedRect() & before.rect(); !place.isEmpty()) {
+        QImage after = before.copy(place);
+        const QPointF corner = QPointF(place.topLeft()) / before.devicePixelRatio();
+        QPainter copy(&after);
+        copy.setTransform(painter.worldTransform() * QTransform::fromTranslate(-corner.x(), -corner.y()));
+        DrawMetafile(copy, target, source, part);
+        copy.end();
+        const PixelScope pixels(painter);
+        painter.setOpacity(opacity);
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        painter.drawImage(place, after, after.rect());
+    }
+    painter.restore();
+}
+
 } // namespace
 
 void QtLayer::DrawSurface(QPainter& painter, const QRect& target, Surface& source, const QRect& part, double opacity)
 {
     if (source.drawing) {
-        DrawMetafile(painter, target, source, part, opacity);
+        if (opacity < 1)
+            BlendMetafile(painter, target, source, part, opacity);
+        else
+            DrawMetafile(painter, target, source, part);
         return;
     }
     if (painter.device() == &source.image) {

@@ -278,6 +278,13 @@ void CreatePatternBrush(Canvas& canvas, Record& record)
     canvas.AddObject(number, QBrush(ReadBitmap(canvas, record)));
 }
 
+void CreateStencilBrush(Canvas& canvas, Record& record)
+{
+    const auto number = record.Read<uint32_t>();
+    record.Take(sizeof(uint32_t));
+    canvas.AddObject(number, QBrush(ReadBitmap(canvas, record).convertToFormat(Canvas::StencilFormat)));
+}
+
 void CreateFont(Canvas& canvas, Record& record)
 {
     const auto number = record.Read<uint32_t>();
@@ -440,7 +447,7 @@ const std::unordered_map<uint32_t, Action>& Actions()
         {89, DrawPoints<int16_t, Points::LineTo>},
         {90, DrawSeveral<int16_t, false>},
         {91, DrawSeveral<int16_t, true>},
-        {93, CreatePatternBrush},
+        {93, CreateStencilBrush},
         {94, CreatePatternBrush},
         {95, CreateGeometricPen},
         {108, DrawSmallText},

@@ -1,10 +1,9 @@
 #include "platform/qt/metafilecanvas.h"
 
 #include "platform/qt/bitmaps.h"
+#include "platform/qt/controls/codepages.h"
 #include "platform/qt/fonts.h"
 #include "platform/qt/picturefile.h"
-
-#include <QStringDecoder>
 
 #include <cmath>
 #include <numbers>
@@ -197,11 +196,18 @@ void MetafileCanvas::AddStep(std::function<void(QPainter&)> draw)
     picture.steps.push_back({state.clip, std::move(draw)});
 }
 
-void MetafileCanvas::Fill(const QPainterPath& devicePath, const QBrush& brush)
+void MetafileCanvas::Fill(const QPainterPath& devicePath, QBrush brush)
 {
     if (brush.style() == Qt::NoBrush)
         return;
     Spend(double(devicePath.elementCount()) * sizeof(QPainterPath::Element));
+    if (QImage texture = brush.textureImage(); texture.format() == StencilFormat) {
+        QList<QRgb> colors = texture.colorTable();
+        for (QRgb& color : colors)
+            color = (qGray(color) < 128 ? state.textColor : state.background).rgb();
+        texture.setColorTable(colors);
+        brush.setTextureImage(texture);
+    }
     if (brush.style() > Qt::SolidPattern && brush.style() != Qt::TexturePattern && state.isOpaque)
         Fill(devicePath, state.background);
     AddStep([path = devicePath, brush](QPainter& painter) { painter.fillPath(path, brush); });
@@ -310,6 +316,12 @@ void MetafileCanvas::PaintPath(bool fill, bool stroke)
         Stroke(path);
 }
 
+void MetafileCanvas::ClipToPath(int mode)
+{
+    m_finishedPath.setFillRule(state.fillRule);
+    Clip(m_finishedPath, mode);
+}
+
 void MetafileCanvas::Clip(const QPainterPath& devicePath, int mode)
 {
     Metafile::Clip clip = state.clip && mode != RGN_COPY ? *state.clip : Metafile::Clip();
@@ -333,14 +345,12 @@ void MetafileCanvas::Clip(const QRectF& rectangle, int mode)
 
 QString MetafileCanvas::Decode(std::span<const std::byte> characters) const
 {
-    static const std::map<BYTE, const char*> encodings{
-        {128, "Shift_JIS"},    {129, "EUC-KR"},       {134, "GBK"},          {136, "Big5"},
-        {161, "windows-1253"}, {162, "windows-1254"}, {163, "windows-1258"}, {177, "windows-1255"},
-        {178, "windows-1256"}, {186, "windows-1257"}, {204, "windows-1251"}, {238, "windows-1250"},
-    };
-    const auto encoding = encodings.find(state.font.lfCharSet);
-    QStringDecoder decoder(encoding == encodings.end() ? "windows-1252" : encoding->second);
-    return decoder(QByteArrayView(characters.data(), qsizetype(characters.size())));
+    const int codePage = CodePageOfCharset(state.font.lfCharSet);
+    CodePageDecoder decoder;
+    QString text;
+    for (const std::byte character : characters)
+        text += decoder.Decode(char(character), codePage ? codePage : WesternCodePage);
+    return text;
 }
 
 void MetafileCanvas::DrawText(const Text& text)
@@ -440,7 +450,7 @@ QImage MetafileCanvas::DecodeBitmap(std::span<const std::byte> header, std::span
 {
     constexpr int FileHeaderSize = 14;
     RecordReader fields(header);
-    fields.Take(sizeof(uint32_t)); // its own size
+    const auto headerSize = fields.Read<uint32_t>();
     const auto width = fields.Read<int32_t>();
     const auto height = fields.Read<int32_t>();
     fields.Take(sizeof(uint16_t));
@@ -452,15 +462,19 @@ QImage MetafileCanvas::DecodeBitmap(std::span<const std::byte> header, std::span
                            QImage::Format_ARGB32_Premultiplied);
         return height > 0 ? image.mirrored() : image.copy();
     }
+    // A stencil may come without its two colours.
+    static constexpr uint8_t blackAndWhite[]{0, 0, 0, 0, 255, 255, 255, 0};
+    const bool hasColors = depth != 1 || header.size() > headerSize;
+    const auto colors = std::as_bytes(std::span(blackAndWhite)).first(hasColors ? 0 : sizeof blackAndWhite);
     QByteArray file("BM");
     const auto append = [&](size_t value) {
         const uint32_t bytes = qToLittleEndian(uint32_t(value));
         file.append(reinterpret_cast<const char*>(&bytes), sizeof bytes);
     };
-    append(FileHeaderSize + header.size() + pixels.size());
+    append(FileHeaderSize + header.size() + colors.size() + pixels.size());
     append(0);
-    append(FileHeaderSize + header.size());
-    for (const std::span<const std::byte> part : {header, pixels})
+    append(FileHeaderSize + header.size() + colors.size());
+    for (const std::span<const std::byte> part : {header, colors, pixels})
         file.append(reinterpret_cast<const char*>(part.data()), qsizetype(part.size()));
     return DecodePicture(std::as_bytes(std::span(file.constData(), size_t(file.size()))));
 }

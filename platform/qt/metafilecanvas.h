@@ -58,6 +58,9 @@ public:
 
     // What SelectObject takes. Objects of other kinds are kept too, because they have a number.
     using Object = std::variant<std::monostate, QPen, QBrush, LOGFONTW>;
+    // A texture of this format, which no bitmap in a file has, shows the text's colour for black and the background's
+    // for white, as they are when it is painted.
+    static constexpr QImage::Format StencilFormat = QImage::Format_MonoLSB;
     void AddObject(uint32_t number, Object object) { m_objects[number] = std::move(object); }
     void AddObject(Object object); // with the lowest free number
     void DeleteObject(uint32_t number) { m_objects.erase(number); }
@@ -77,7 +80,7 @@ public:
     void CloseFigure();
     void PaintPath(bool fill, bool stroke);
     // The modes are those of ExtSelectClipRgn. Only RGN_AND, RGN_DIFF and RGN_COPY have an effect.
-    void ClipToPath(int mode) { Clip(m_finishedPath, mode); }
+    void ClipToPath(int mode);
     void Clip(const QPainterPath& devicePath, int mode);
     void Clip(const QRectF& rectangle, int mode);
     void RemoveClip() { state.clip = nullptr; }
@@ -113,7 +116,7 @@ private:
     QPainterPath ToDevice(const QPainterPath& shape) const { return Map(ToDevice(), shape); }
     static QPainterPath Map(const QTransform& transform, const QPainterPath& shape);
     void AddToPath(const QPainterPath& devicePath, bool isConnected);
-    void Fill(const QPainterPath& devicePath, const QBrush& brush);
+    void Fill(const QPainterPath& devicePath, QBrush brush);
     void Stroke(const QPainterPath& devicePath);
     void AddStep(std::function<void(QPainter&)> draw);
     void Spend(double bytes);

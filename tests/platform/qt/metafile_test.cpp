@@ -121,6 +121,17 @@ TEST(Emf, DrawsWhatItsRecordsSay)
              file.Add(43, {0, 20, 40, 30});
          },
          {{5, 5, White}, {12, 5, Red}, {17, 5, White}, {25, 5, Red}, {35, 5, White}, {5, 25, Red}, {17, 25, Red}}},
+        {"a clip path without holes",
+         [](EmfWriter& file) {
+             file.Add(19, {2});
+             file.Add(59);
+             file.Add(43, {10, 10, 30, 30});
+             file.Add(43, {15, 15, 25, 25});
+             file.Add(60);
+             file.Add(67, {1});
+             file.Add(43, {0, 0, 40, 40});
+         },
+         {{5, 5, White}, {12, 12, Red}, {20, 20, Red}}},
         {"a window that is mapped and counts upwards",
          [](EmfWriter& file) {
              file.Add(17, {8});
@@ -154,6 +165,18 @@ TEST(Emf, DrawsWhatItsRecordsSay)
              file.Add(76, {0, 0, 0, 0, 10, 10, 10, 10, 0xF00021, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
          },
          {{10, 10, Red}, {19, 19, Red}, {20, 20, White}}},
+        {"a brush of two colours, which are chosen later",
+         [](EmfWriter& file) {
+             FileBytes stencil;
+             for (const int32_t number : {40, 8, 2, 0x10001, 0, 0, 0, 0, 0, 0, 0x0F, 0x0F})
+                 Append(stencil, number);
+             file.Add(93, {20, 2, 32, 40, 72, 8}, stencil);
+             file.Add(37, {20});
+             file.Add(24, {Blue});
+             file.Add(25, {Green});
+             file.Add(43, {0, 0, 40, 40});
+         },
+         {{1, 1, Blue}, {6, 1, Green}, {9, 9, Blue}}},
         {"records of unknown types",
          [](EmfWriter& file) {
              file.Add(4711, {1});
@@ -199,12 +222,30 @@ TEST(Emf, WritesText)
     EXPECT_NEAR(upwards.right, 50, 1);
 }
 
+TEST(Emf, ReadsTextInTheCharacterSetOfItsFont)
+{
+    const auto draw = [](const std::function<void(EmfWriter&)>& write) {
+        EmfWriter file(100, 100);
+        file.Font(-40, 0, 400, 222);
+        write(file);
+        Canvas canvas(100, 100);
+        Draw(canvas, Load(file.Finish()), {0, 0, 100, 100});
+        return Text(canvas.Drawn());
+    };
+    EXPECT_EQ(draw([](EmfWriter& file) {
+                  file.Add(108, {10, 10, 2, 0x300, 1, 0, 0}, {std::byte(0xA1), std::byte(0xE0)});
+              }),
+              draw([](EmfWriter& file) { file.Text(10, 10, u"\u0E01\u0E40"); }));
+}
+
 TEST(Emf, IsSharpAndTranslucentAtEverySize)
 {
     EmfWriter file(10, 10);
     file.NoPen();
-    file.Brush(Red);
-    file.Add(43, {0, 0, 5, 10});
+    for (const int32_t color : {Blue, Red}) { // the red one covers the blue one, also when both are translucent
+        file.Brush(color);
+        file.Add(43, {0, 0, 5, 10});
+    }
     const CImage image = Load(file.Finish());
     EXPECT_EQ(image.GetWidth(), 10);
     EXPECT_EQ(image.GetHeight(), 10);

@@ -75,14 +75,14 @@ public:
     }
     void NoPen() { Add(37, {int32_t(0x80000008)}); }
     void NoBrush() { Add(37, {int32_t(0x80000005)}); }
-    void Font(int32_t height, int32_t angle = 0, int32_t weight = 400)
+    void Font(int32_t height, int32_t angle = 0, int32_t weight = 400, int32_t charset = 0)
     {
         std::u16string face(u"Segoe UI");
         face.resize(32);
         FileBytes data;
         for (const char16_t character : face)
             Append(data, character);
-        Add(82, {++m_object, height, 0, angle, 0, weight, 0, 0}, data);
+        Add(82, {++m_object, height, 0, angle, 0, weight, charset << 24, 0}, data);
         Add(37, {m_object});
     }
     void Text(int32_t x, int32_t y, std::u16string_view text, const std::vector<int32_t>& widths = {})
