@@ -27,7 +27,7 @@ const std::map<std::string_view, char16_t> Symbols{
     {"endash", 0x2013}, {"bullet", 0x2022},    {"lquote", 0x2018},
     {"rquote", 0x2019}, {"ldblquote", 0x201C}, {"rdblquote", 0x201D},
     {"~", 0x00A0},      {"_", 0x2011},         {"{", '{'},
-    {"}", '}'},         {"\\", '\\'},
+    {"}", '}'},         {"\\", '\\'},          {"cell", '\t'},
 };
 
 // Groups with text that is no part of the document's body.
@@ -253,7 +253,7 @@ private:
 
     bool ApplyToParagraph(std::string_view word, int value)
     {
-        if (word == "par") {
+        if (word == "par" || word == "row" || word == "\r" || word == "\n") {
             EndParagraph();
             m_newParagraph = true; // deferred to its first character, so the last \par adds no empty line
         } else if (word == "pard") {

@@ -53,6 +53,7 @@ TEST_F(RichEditTest, ReadsPlainAndRichText)
         {R"({\rtf1\mac \'8a})", L"\u00E4"},
         {R"({\rtf1{\header one\par}{\footerf {\b two}}a{\super 1{\footnote\pard three\par}}b{\*\unknown four}})",
          L"a1b"},
+        {"{\\rtf1 a\\\nb\\\r\nc\\trowd\\cellx9 d\\cell e\\cell\\row f}", L"a\rb\rcd\te\t\rf"},
     };
     for (const auto& test : cases) {
         SetText(test.text);
