@@ -3,7 +3,6 @@
 #include "general/componentslib/componentlookup.h"
 #include "general/componentslib/objectmodel/tracedoperation.h"
 
-#include <algorithm>
 #include <ranges>
 
 CComponentPtr<IComponentBase> CInstancesContainer::Entry::Resolve() const

@@ -7,8 +7,6 @@
 #include "general/datalayer/nodepaths.h"
 #include "general/datalayer/nodesbypathfilter.h"
 
-#include <algorithm>
-
 namespace {
 
 // Returns the new node's attribute names and, in the replacing modes, those that only the old node has.

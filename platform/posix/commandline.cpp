@@ -7,7 +7,6 @@
 #include "platform/text.h"
 
 #include <fstream>
-#include <iterator>
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include <unistd.h>
 #include <unwind.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>

@@ -1,5 +1,5 @@
-// Colours and metrics. They are fixed: layouts are designed in pixels for these values, and the program
-// looks the same on every desktop.
+// Colours and metrics. They are fixed: layouts are designed in pixels for these values, and the program looks the same
+// on every desktop.
 
 #include "platform/qt/fonts.h"
 

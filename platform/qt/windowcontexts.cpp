@@ -3,8 +3,6 @@
 #include "platform/messages.h"
 #include "platform/qt/drawingcontext.h"
 
-#include <algorithm>
-
 using namespace QtLayer;
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "platform/modules.h"
 #include "platform/neverdestroyed.h"
-#include "platform/text.h"
 #include "platform/user/host.h"
 
 #include <array>

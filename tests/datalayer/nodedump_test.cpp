@@ -1,7 +1,6 @@
 #include "general/datalayer/nodedump.h"
 
 #include "general/datalayer/nodepaths.h"
-#include "platform/environment.h"
 #include "platform/text.h"
 
 #include <gtest/gtest.h>

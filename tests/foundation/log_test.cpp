@@ -1,7 +1,6 @@
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/logformatter.h"
 #include "platform/clock.h"
-#include "platform/environment.h"
 #include "platform/process.h"
 #include "tests/foundation/loglines.h"
 #include "tests/foundation/maxseverity.h"

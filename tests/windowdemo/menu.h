@@ -4,7 +4,6 @@
 #include "platform/messageloop.h"
 #include "platform/windowimpl.h"
 
-#include <functional>
 #include <string>
 #include <vector>
 

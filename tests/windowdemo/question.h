@@ -5,8 +5,6 @@
 #include "button.h"
 #include "platform/image.h"
 
-#include <functional>
-
 class Question : public CWindowImpl, public MessageHandling {
 public:
     Question();

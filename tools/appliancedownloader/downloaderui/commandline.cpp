@@ -2,8 +2,6 @@
 
 #include "platform/commandline.h"
 
-#include <string_view>
-
 namespace {
 
 bool IsKeyCharacter(wchar_t character)

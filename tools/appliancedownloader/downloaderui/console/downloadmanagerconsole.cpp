@@ -1,7 +1,6 @@
 #include "tools/appliancedownloader/downloaderui/console/downloadmanagerconsole.h"
 
 #include "common/errorhandling/errorhandling.h"
-#include "common/errorhandling/globalsettings.h"
 #include "common/helpers/guidtext.h"
 #include "platform/console.h"
 #include "platform/files.h"
