@@ -251,7 +251,10 @@ TEST_F(EngineTest, NoticesAnImageChangedByAnotherProgram)
         fs::remove_all(m_work);
         fs::remove(m_image);
         m_whenAllWritten = change;
-        EXPECT_EQ(Download(), outcome);
+        DownloadJob job(m_params);
+        EXPECT_EQ(RunJob(job), outcome);
+        // Most of the image is still right, so the wizard must ask before it removes it.
+        EXPECT_EQ(job.GetParams().HasArrived, outcome == DownloadOutcome::Failed);
     }
 }
 

@@ -165,8 +165,9 @@ void Package::CheckAttributes() const
 bool Package::HasArrived() const
 {
     const std::vector<Fragment> fragments = GetFragments();
-    return std::ranges::any_of(
-        fragments, [](const Fragment& fragment) { return fragment.GetState() >= FragmentState::Downloaded; });
+    return std::ranges::any_of(fragments, [](const Fragment& fragment) {
+        return fragment.GetState() >= FragmentState::Downloaded || fragment.NeedsRecheck();
+    });
 }
 
 PackageState Package::GetState() const
