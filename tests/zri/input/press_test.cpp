@@ -23,6 +23,12 @@ protected:
             <slider control.type="slider" rect="0,100,216,40">
                 <control.props orientation="horizontal" show_dial="0" max_value="100" value="10"/>
             </slider>
+            <list control.type="listview" active="1" rect="0,200,200,90"><control.props styles="NOSTATUSBAR">
+                <headers><Name attrname="name"/></headers><data_root><a name="a"/><b name="b"/></data_root>
+            </control.props></list>
+            <captions control.type="listview" active="1" rect="300,200,200,24"><control.props>
+                <headers><Name attrname="name"/></headers>
+            </control.props></captions>
         </layout>)");
     }
 
@@ -76,8 +82,8 @@ TEST_F(Press, LeavesTheFocusWhereASlotHasPutIt)
         });
     for (const wchar_t* const from : {L"left", L"inner"}) {
         for (const std::wstring to : {from, L"field"}) {
-            for (const wchar_t* const target :
-                 {L"panel", L"button", L"slider", from == std::wstring(L"left") ? L"inner" : L"left"}) {
+            for (const wchar_t* const target : {L"panel", L"button", L"slider", L"list", L"captions",
+                                                from == std::wstring(L"left") ? L"inner" : L"left"}) {
                 SCOPED_TRACE(from + (L" > " + to) + L", clicked " + target);
                 next.clear();
                 Click(from);

@@ -142,7 +142,7 @@ void CZriListViewCore::OnHeaderCaptionClick(int32_t column)
 {
     if (!HasStyle(ViewStyle::no_sort_header))
         SortBy(column, column == m_sortColumn && !m_sortDescending);
-    FocusList();
+    FocusListAfterHeader();
 }
 
 bool CZriListViewCore::SortBy(int32_t column, bool descending)
@@ -178,7 +178,7 @@ void CZriListViewCore::ResizeColumn(int32_t column, int32_t deltaPixels)
 void CZriListViewCore::OnColumnResized(int32_t column, int32_t deltaPixels)
 {
     ResizeColumn(column, deltaPixels);
-    FocusList();
+    FocusListAfterHeader();
 }
 
 void CZriListViewCore::AutoFitColumn(int32_t column)
@@ -281,6 +281,13 @@ void CZriListViewCore::FocusList()
 {
     if (IsWindowVisible(m_list->get_hwnd()))
         m_list->set_focus();
+}
+
+// A press gives the focus to the header, unless a slot has put it elsewhere; there it stays.
+void CZriListViewCore::FocusListAfterHeader()
+{
+    if (GetFocus() == m_header->get_hwnd())
+        FocusList();
 }
 
 bool CZriListViewCore::PreTranslateMessage(MSG* message)

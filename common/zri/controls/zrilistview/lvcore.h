@@ -104,6 +104,7 @@ protected:
 private:
     bool Fill(int32_t count);
     void ResizeColumn(int32_t column, int32_t deltaPixels);
+    void FocusListAfterHeader();
     std::array<ZriControlBase*, 3> Windows() const;
 
     ILVTemplateProvider& m_templates;

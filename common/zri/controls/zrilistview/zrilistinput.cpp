@@ -81,7 +81,6 @@ int CZriListCtrl::fire_onclick(const ItemPtr& item)
     }
     const bool isRow = item == RowItem(row);
     const int result = ScrollingRows::fire_onclick(item);
-    set_focus();
     SetCurrentRow(row);
     if (isRow && ClickRow(row, {}))
         return EventHandled;
