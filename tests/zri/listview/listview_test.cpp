@@ -431,12 +431,18 @@ TEST_F(ListView, TheSelectionFollowsItsEntry)
     EXPECT_EQ(Text(1) + Text(2), L"10041002");
     EXPECT_EQ(List().SelectedIndex(), 2) << "the next entry";
 
-    HVNodePtr reloaded = make_node(L"data");
-    reloaded.AddChild(make_node(L"first"));
-    for (const HVNodePtr& node : View().GetNodeValue().GetChildren())
-        reloaded.AddChild(node.Clone());
-    View().SetNodeValue(reloaded);
-    EXPECT_EQ(Text(List().SelectedIndex()), L"1002");
+    for (const bool isChanged : {false, true}) {
+        HVNodePtr reloaded = make_node(L"data");
+        reloaded.AddChild(ParseShortNode(isChanged ? "<second name='9'/>" : "<first name='9'/>")); // above
+        for (const HVNodePtr& node : View().GetNodeValue().GetChildren()) {
+            HVNodePtr entry = node.Clone();
+            if (isChanged)
+                entry.SetStringAttribute(L"note", L"changed");
+            reloaded.AddChild(entry);
+        }
+        View().SetNodeValue(reloaded);
+        EXPECT_EQ(Text(List().SelectedIndex()), L"1002") << isChanged;
+    }
 }
 
 TEST_F(ListView, TextsInTheDetailsStayWithTheirEntry)

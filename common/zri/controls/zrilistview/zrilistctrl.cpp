@@ -138,10 +138,24 @@ void CZriListCtrl::ResetData()
     invalidate();
 }
 
-// The current row keeps its place when its entry is gone.
+// The row that becomes current when the node of the current row is gone.
+int32_t CZriListCtrl::NextCurrentRow() const
+{
+    const int32_t current = GetCurrentRow();
+    const auto held = m_rowItems.find(current);
+    if (held == m_rowItems.end() || (HasRow(current) && GetRowNode(current) == held->second.node))
+        return current;
+    // The entry may have been loaded again, with other values.
+    for (int32_t row = 0; row < m_rowCount; ++row) {
+        if (HasNameOf(held->second, row))
+            return row;
+    }
+    return current;
+}
+
 void CZriListCtrl::FollowData()
 {
-    if (!FollowNodes(GetCurrentRow()))
+    if (!FollowNodes(NextCurrentRow()))
         return;
     m_expandedRow = NoRow;
     for (const auto& [index, row] : m_rowItems) {
@@ -226,11 +240,16 @@ HVNodePtr CZriListCtrl::GetRowNode(int32_t row) const
     return m_data->GetDataNodeByRowIndex(row);
 }
 
-bool CZriListCtrl::IsSameEntry(const Row& gone, int32_t row) const
+bool CZriListCtrl::HasNameOf(const Row& gone, int32_t row) const
 {
     const HVNodePtr node = GetRowNode(row);
-    return node && gone.node && NodesEqual(node, gone.node, CompareOwnNames) &&
+    return node && gone.node && node.GetName() == gone.node.GetName() &&
            path_of(node, m_data->GetDataNode()) == LineOf(gone.item)->customdata;
+}
+
+bool CZriListCtrl::IsSameEntry(const Row& gone, int32_t row) const
+{
+    return HasNameOf(gone, row) && NodesEqual(GetRowNode(row), gone.node, CompareOwnNames);
 }
 
 ItemPtr CZriListCtrl::LineOf(const ItemPtr& rowItem)

@@ -92,7 +92,9 @@ private:
     LONG ContentWidthIn(LONG viewWidth) const;
     LONG CoveredBy(int bar) const;
     void SetRowCount(int32_t count);
+    int32_t NextCurrentRow() const;
     void FollowData();
+    bool HasNameOf(const Row& gone, int32_t row) const; // names are unique below a node
 
     ItemPtr CreateRowItem(int32_t row) override;
     void FillRowItem(int32_t row, const ItemPtr& item) override;
