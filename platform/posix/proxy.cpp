@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <map>
 #include <string_view>
-#include <vector>
 
 namespace {
 

@@ -13,6 +13,7 @@
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadlist.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadworkers.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/imageclaim.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/workingfolder.h"
 
 #include <chrono>

@@ -1,6 +1,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/enginestate.h"
 
 #include "common/errorhandling/errorhandling.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/imageclaim.h"
 
 void WakeUp::Signal()
 {

@@ -3,7 +3,6 @@
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadprogress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/errorrecord.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/imageclaim.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/imagedigest.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/imagefile.h"
 

@@ -21,7 +21,7 @@ public:
     // These change the package; the caller saves it.
     void Take();    // the download has changed the file, or is about to continue with one that it holds
     void Release(); // the file is the user's
-    void Seal();    // the download has ended its work on the file; whoever writes it now takes it over
+    void Seal();    // the download has ended its work on the file; a later write by another program ends the claim
 
     // Deletes the file if the claim is held. Returns the failure, whose text names the file.
     HRES DeleteImage();

@@ -60,7 +60,7 @@ void ThrowIfLoginPage(const std::wstring& path)
     const FileHandle file(
         CreateFileW(path.c_str(), GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL));
     if (!file.IsValid() || !ReadFile(file.Get(), start.data(), DWORD(start.size()), &size))
-        return; // whoever reads the file reports that
+        return; // the caller reports that when it reads the file
     const std::wstring text = to_lower_invariant(std::wstring(start.begin(), start.end()));
     if (text.find(L"<html") != text.npos || text.find(L"<!doctype html") != text.npos)
         ThrowHR(WEB_E_LOGIN_PAGE);

@@ -24,7 +24,7 @@ public:
     // All are absolute and end in a backslash.
     const std::wstring& GetDestFolder() const { return m_destFolder; }
     const std::wstring& GetPath() const { return m_path; } // under which a later run finds the folder
-    std::wstring GetOpenPath() const;                      // for its files; valid until the object is destroyed
+    std::wstring GetOpenPath() const;                      // for its files; valid while the folder is open
 
     // Removes the folder with all that is in it. What cannot be removed is logged. The object is empty then.
     void Remove();

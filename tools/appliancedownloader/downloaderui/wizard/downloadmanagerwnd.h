@@ -24,7 +24,7 @@ public:
 
     // Creates the window, loads it and shows it. Throws HRX.
     void Open(const std::wstring& layoutPath = {});
-    // Resumes an interrupted download, or else, with a path, shows that layout in place of the wizard.
+    // Without a path, resumes an interrupted download, if any. Otherwise shows that layout in place of the wizard.
     bool Init(const std::wstring& layoutPath) override;
 
     ZRILibrary::ControlPtr create_child_control(const std::wstring& type, const HVNodePtr& node) override;
