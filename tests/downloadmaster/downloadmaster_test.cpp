@@ -354,8 +354,16 @@ TEST_F(EngineTest, FilesOfWrittenFragmentsDoNotPileUpBetweenSaves)
         EXPECT_FALSE(fs::exists(file));
 }
 
-TEST_F(EngineTest, SaysWhenANetworkSendsItsLoginPageInPlaceOfAList)
+TEST_F(EngineTest, SaysWhenANetworkSendsItsLoginPageInPlaceOfAFile)
 {
+    WriteFileText(m_root / "site/sample/fragment-0016", "<html>Hotel");
+    {
+        DownloadJob job(m_params);
+        EXPECT_EQ(RunJob(job), DownloadOutcome::Failed);
+        EXPECT_NE(job.GetErrorMessage().find(L"this network wants you to log in"), std::wstring::npos);
+    }
+    DiscardDownload(m_params);
+
     WriteFileText(m_root / "site/PackageList.xml", "\n<!DOCTYPE HTML>\n<title>Hotel</title>");
     WriteFileText(m_root / "site/sample/DownloadList.zip", "<?xml version='1.0'?><HTML><body>Hotel");
     PackageListPreload preload;

@@ -74,6 +74,8 @@ TEST_F(RouteTest, NoFailureLeadsRoundTheProxyOrOutOfHttps)
     };
     SampleSite wantsLogin(SiteOptions());
     wantsLogin.AddFault("*", {Fault::Kind::Status, 407});
+    SampleSite refusesLogin(SiteOptions()); // as tinyproxy does with a wrong password
+    refusesLogin.AddFault("*", {Fault::Kind::Status, 401});
     SampleSite refuses(SiteOptions());
     refuses.AddFault("*", {Fault::Kind::Status, 403});
     SampleSite cuts(SiteOptions());
@@ -88,6 +90,7 @@ TEST_F(RouteTest, NoFailureLeadsRoundTheProxyOrOutOfHttps)
         {"http://not a host", "", "is not a valid address: not:a host", "is not a valid address: not:a host"},
         {"", "127.0.0.1 1080", "only a SOCKS proxy", "only a SOCKS proxy"},
         {wantsLogin.GetAddress(), "", "The proxy wants a login", "The proxy wants a login"},
+        {refusesLogin.GetAddress(), "", "The proxy wants a login", "Error 401: "},
         {refuses.GetAddress(), "", "The proxy does not connect", "Error 403: "},
         {cuts.GetAddress(), "", throughCuts.c_str(), nullptr},
         {"", "", "A secure connection (https) to the site cannot be made", nullptr},

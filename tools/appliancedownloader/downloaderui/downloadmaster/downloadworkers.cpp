@@ -3,6 +3,7 @@
 #include "common/errorhandling/errorhandling.h"
 #include "tools/appliancedownloader/common/cryptohash.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 
 #include <algorithm>
@@ -199,6 +200,7 @@ bool DownloadWorkers::CheckHash(Fragment& fragment)
     }
     LOG(DBG, L"Wrong hash! Redownload!");
     fragment.SetState(FragmentState::Missing);
+    ThrowIfLoginPage(GetPath(fragment));
     if (!ProcessError(fragment, ChecksumError, {}))
         m_queue.PushFront(fragment);
     return false;

@@ -37,7 +37,7 @@ HRESULT ClassifyTransportError(const web::http::http_exception& error, bool viaP
     if (message.starts_with("Failed to connect"))
         return viaProxy ? WEB_E_PROXY_UNREACHABLE : HRESULT_FROM_WIN32(ERROR_WINHTTP_CANNOT_CONNECT);
     if (message.starts_with("Expected a 200 response from proxy"))
-        return message.ends_with(" 407") ? WEB_E_PROXY_WANTS_LOGIN : WEB_E_PROXY_REFUSES;
+        return message.ends_with(" 407") || message.ends_with(" 401") ? WEB_E_PROXY_WANTS_LOGIN : WEB_E_PROXY_REFUSES;
     if (IsTlsError(value) && ERR_GET_REASON(static_cast<unsigned>(value)) == SSL_R_CERTIFICATE_VERIFY_FAILED)
         return HRESULT_FROM_WIN32(ERROR_WINHTTP_SECURE_FAILURE);
     if (message.starts_with("Error in SSL handshake"))
