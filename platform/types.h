@@ -27,7 +27,6 @@ using LONG_PTR = intptr_t;
 
 constexpr BOOL FALSE = 0;
 constexpr BOOL TRUE = 1;
-constexpr DWORD INFINITE = 0xFFFFFFFF;
 constexpr size_t MAX_PATH = 260;
 
 // A handle that CloseHandle closes: a file or a named mutex. It points to a subclass of HandleObject (handle.h).

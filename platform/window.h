@@ -216,8 +216,6 @@ constexpr UINT SWP_HIDEWINDOW = 0x0080;
 
 inline const HWND HWND_TOP = nullptr;
 inline const HWND HWND_BOTTOM = reinterpret_cast<HWND>(intptr_t(1));
-inline const HWND HWND_TOPMOST = reinterpret_cast<HWND>(intptr_t(-1));
-inline const HWND HWND_NOTOPMOST = reinterpret_cast<HWND>(intptr_t(-2));
 
 struct WINDOWPOS {
     HWND hwnd;
@@ -235,7 +233,6 @@ struct NCCALCSIZE_PARAMS {
     RECT rgrc[3]; // proposed window rectangle, old window rectangle, old client rectangle
     WINDOWPOS* lppos;
 };
-constexpr LRESULT WVR_REDRAW = 0x0300;
 
 constexpr WPARAM SIZE_RESTORED = 0; // wParam of WM_SIZE
 constexpr WPARAM SIZE_MINIMIZED = 1;
