@@ -42,6 +42,16 @@ TEST_F(TransferTest, ReplacesAnOlderFileWithWhatTheServerSends)
 
 TEST_F(TransferTest, DistinguishesFailures)
 {
+    SampleSite intact(SiteOptions());
+    CSimpleDownloader tooSmall(BodySize - 1);
+    EXPECT_FALSE(tooSmall.DownloadFile(FileUrl(intact), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(tooSmall), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+    EXPECT_EQ(ReadTarget(TargetName), "");
+
+    CSimpleDownloader missing;
+    EXPECT_FALSE(missing.DownloadFile(FileUrl(intact, "nothing"), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(missing), 404u);
+
     struct Case {
         Fault fault;
         uint32_t code;
@@ -59,10 +69,11 @@ TEST_F(TransferTest, DistinguishesFailures)
         {{Fault::Kind::Stall, 100'000}, ERROR_WINHTTP_TIMEOUT, false},
         {{Fault::Kind::Stall, 0}, ERROR_WINHTTP_TIMEOUT, false},
     };
-    SampleSite site(SiteOptions());
     for (const Case& expected : cases) {
         SCOPED_TRACE(expected.code);
-        site.ClearFaults();
+        if (expected.code == ERROR_WINHTTP_TIMEOUT)
+            SetTransferTimeout(std::chrono::seconds(1));
+        SampleSite site(SiteOptions()); // a new one, since a client keeps its time-out
         site.AddFault("*", expected.fault);
         WriteFileText(m_root / "target" / TargetName, "old");
 
@@ -72,21 +83,10 @@ TEST_F(TransferTest, DistinguishesFailures)
         EXPECT_FALSE(downloader.IsCanceled());
         EXPECT_EQ(ReadTarget(TargetName), expected.keepsOldFile ? "old" : "");
     }
-
-    site.ClearFaults();
-    CSimpleDownloader tooSmall(BodySize - 1);
-    EXPECT_FALSE(tooSmall.DownloadFile(FileUrl(site), GetTargetFolder()));
-    EXPECT_EQ(ErrorOf(tooSmall), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
-    EXPECT_EQ(ReadTarget(TargetName), "");
-
-    CSimpleDownloader missing;
-    EXPECT_FALSE(missing.DownloadFile(FileUrl(site, "nothing"), GetTargetFolder()));
-    EXPECT_EQ(ErrorOf(missing), 404u);
 }
 
 TEST_F(TransferTest, HeadersThatNeverEndDoNotFillTheMemory)
 {
-    SetTransferTimeout(std::chrono::seconds(20));
     SampleSite site(SiteOptions());
     site.AddFault("*", {Fault::Kind::Endless});
     CSimpleDownloader downloader;
@@ -96,7 +96,6 @@ TEST_F(TransferTest, HeadersThatNeverEndDoNotFillTheMemory)
 
 TEST_F(TransferTest, MemoryThatIsNotForHeadersEndsNoTransfer)
 {
-    SetTransferTimeout(std::chrono::seconds(60));
     constexpr size_t LargeSize = 300 << 20;
     WriteFileText(m_root / "site/large", "");
     std::filesystem::resize_file(m_root / "site/large", LargeSize);
@@ -213,7 +212,6 @@ TEST_F(TransferTest, StopsSoonAndLeavesNoPartOfTheFile)
 
 TEST_F(TransferTest, AReaderThatFallsBehindHoldsUpNoOtherTransferAndMayLeave)
 {
-    SetTransferTimeout(std::chrono::seconds(60));
     SampleSite site(SiteOptions());
     CSimpleDownloader behind;
     EXPECT_FALSE(behind.DownloadFile(FileUrl(site), GetTargetFolder(), [&](uint64_t completed, uint64_t) {

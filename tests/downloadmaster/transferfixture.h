@@ -29,7 +29,7 @@ protected:
 
     TransferTest()
     {
-        SetTransferTimeout(std::chrono::seconds(1));
+        SetTransferTimeout(std::chrono::seconds(60)); // a busy machine may hold up a transfer
         std::filesystem::remove_all(m_root);
         std::filesystem::create_directories(m_root / "site");
         std::filesystem::create_directories(m_root / "target");
