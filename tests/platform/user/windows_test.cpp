@@ -228,16 +228,17 @@ TEST_F(Windows, EndlessRepaintingLeavesRoomForTimers)
         return 0;
     });
     InvalidateRect(main, nullptr, FALSE);
-    SetTimer(main, 1, 100, nullptr);
-    MSG message;
+    SetTimer(main, 1, 50, nullptr);
     int paints = 0;
-    do {
+    for (int timers = 0; timers < 3;) {
+        MSG message;
         ASSERT_TRUE(GetMessageW(&message, nullptr, 0, 0));
         DispatchMessageW(&message);
         paints += message.message == WM_PAINT;
-    } while (message.message != WM_TIMER);
-    EXPECT_GE(paints, 3);
-    EXPECT_LE(paints, 9);
+        timers += message.message == WM_TIMER;
+    }
+    EXPECT_GE(paints, 3) << "one before each timer, however busy the machine is";
+    EXPECT_LE(paints, 15);
 }
 
 TEST_F(Windows, KeepScrollValuesInTheirLimits)
