@@ -362,6 +362,9 @@ TEST_F(EngineTest, SaysWhenANetworkSendsItsLoginPageInPlaceOfAFile)
         EXPECT_EQ(RunJob(job), DownloadOutcome::Failed);
         EXPECT_NE(job.GetErrorMessage().find(L"this network wants you to log in"), std::wstring::npos);
     }
+    // It may also be a fragment of a new release, which the old list does not describe.
+    EXPECT_EQ(Download(), DownloadOutcome::Failed);
+    EXPECT_EQ(m_site.CountRequests("*/DownloadList.zip"), 2);
     DiscardDownload(m_params);
 
     WriteFileText(m_root / "site/PackageList.xml", "\n<!DOCTYPE HTML>\n<title>Hotel</title>");

@@ -5,6 +5,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <algorithm>
 #include <map>
@@ -18,13 +19,14 @@ constexpr HRESULT TimeoutError = HRESULT_FROM_WIN32(ERROR_WINHTTP_TIMEOUT);
 constexpr HRESULT ChecksumError = HRESULT_FROM_WIN32(ERROR_DATA_CHECKSUM_ERROR);
 
 // True when the fragment is gone from the site, has another digest than the list says, or may be too long for the
-// image.
+// image. A fragment with another digest that begins with HTML is taken for a login page.
 bool CastsDoubtOnList(HRESULT error)
 {
     constexpr HRESULT NotFound = MakeResult(404);
     constexpr HRESULT Gone = MakeResult(410);
     constexpr HRESULT InvalidResponse = HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
-    return error == NotFound || error == Gone || error == ChecksumError || error == InvalidResponse;
+    return error == NotFound || error == Gone || error == ChecksumError || error == WEB_E_LOGIN_PAGE ||
+           error == InvalidResponse;
 }
 
 using FileSizes = std::map<std::wstring, uint64_t>; // by name
