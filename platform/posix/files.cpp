@@ -80,15 +80,22 @@ int OpenFlags(DWORD access, DWORD disposition)
     }
 }
 
+bool HasRoom(int file, off_t oldSize, off_t size)
+{
+    struct statvfs disk {};
+    if (size <= oldSize || fstatvfs(file, &disk) != 0 || disk.f_blocks == 0 ||
+        uint64_t(size - oldSize) / disk.f_frsize <= disk.f_bavail)
+        return true;
+    errno = ENOSPC;
+    return false;
+}
+
 // Allocates disk space up to `size`. If the file system cannot reserve space, the file becomes sparse.
 bool Grow(int file, off_t oldSize, off_t size)
 {
-    // Check the free space first: a reservation that fails halfway would briefly fill the disk for other programs.
-    struct statvfs disk {};
-    if (fstatvfs(file, &disk) == 0 && disk.f_blocks != 0 && uint64_t(size - oldSize) / disk.f_frsize > disk.f_bavail) {
-        errno = ENOSPC;
+    // First, because a reservation that fails halfway would briefly fill the disk for other programs.
+    if (!HasRoom(file, oldSize, size))
         return false;
-    }
     int result = 0;
     do {
         result = fallocate(file, 0, oldSize, size - oldSize);
@@ -230,6 +237,14 @@ BOOL SetEndOfFile(HANDLE file)
     const bool done =
         position > status.st_size ? Grow(descriptor, status.st_size, position) : ftruncate(descriptor, position) == 0;
     return done ? TRUE : FailWithErrno();
+}
+
+BOOL CheckRoomToGrow(HANDLE file, uint64_t size)
+{
+    uint64_t oldSize = 0;
+    if (!GetFileSizeEx(file, &oldSize))
+        return FALSE;
+    return HasRoom(Descriptor(file), off_t(oldSize), off_t(size)) ? TRUE : FailWithErrno();
 }
 
 BOOL GetFileSizeEx(HANDLE file, uint64_t* size)

@@ -24,6 +24,16 @@ void RespectPermissions(bool respect)
     ASSERT_EQ(syscall(SYS_capset, &header, rights), 0);
 }
 
+// Makes an archive with one entry in place of the package's own list.
+void OfferList(const fs::path& site, const wchar_t* entry, const std::string& text)
+{
+    const fs::path archive = site / "sample/DownloadList.zip";
+    fs::remove(archive);
+    DataCompressor::ZipArchive zip(PathFromLocal(archive.string()).c_str());
+    zip.CreateEntry(entry);
+    zip.Write(text.data(), uint32_t(text.size()));
+}
+
 TEST_F(EngineTest, AFinishedImageIsNeverDiscarded)
 {
     DownloadJob job(m_params);
@@ -149,14 +159,16 @@ TEST_F(EngineTest, DiscardsTheImageOnlyWhenTheDownloadHasChangedIt)
     DiscardDownload(m_params);
     EXPECT_TRUE(ReadTarget("sample.img") == image);
 
-    // A new release of the same size, at first without its fragments. Each discarding job knows only what the job
-    // before it has saved.
+    // New releases, at first without their fragments. Each discarding job knows only what the job before it has saved.
     m_package.seed = 2;
-    MakeSamplePackage(m_root / "site", m_package);
     m_site.AddFault("*/fragment-*", {Fault::Kind::Status, 503});
-    EXPECT_EQ(Download(), DownloadOutcome::Failed);
-    DiscardDownload(m_params);
-    EXPECT_TRUE(ReadTarget("sample.img") == image);
+    for (const int growth : {-1000, 2000, -1000}) {
+        m_package.imageSize += growth;
+        MakeSamplePackage(m_root / "site", m_package);
+        EXPECT_EQ(Download(), DownloadOutcome::Failed);
+        DiscardDownload(m_params);
+        EXPECT_TRUE(ReadTarget("sample.img") == image) << growth;
+    }
 
     m_site.ClearFaults();
     m_onProgress = [&](uint64_t size) {
@@ -285,15 +297,8 @@ TEST_F(EngineTest, TheSiteCannotPlantAProgressFile)
                R"(<a n="ListURL" v="http://site)" +
                location + R"("/></n></nr>)";
     };
-    const fs::path folder = m_root / "site/sample";
-    fs::remove(folder / "DownloadList.zip");
-    {
-        const std::string progress = progressFor("/sample/DownloadList.zip");
-        DataCompressor::ZipArchive zip(PathFromLocal((folder / "DownloadList.zip").string()).c_str());
-        zip.CreateEntry(L"DowloadProgress.xml");
-        zip.Write(progress.data(), uint32_t(progress.size()));
-    }
-    WriteFileText(folder / "DowloadProgress.xml", progressFor("/sample/DowloadProgress.xml"));
+    OfferList(m_root / "site", L"DowloadProgress.xml", progressFor("/sample/DownloadList.zip"));
+    WriteFileText(m_root / "site/sample/DowloadProgress.xml", progressFor("/sample/DowloadProgress.xml"));
     WriteFileText(m_target / "letter", "mine");
     for (const wchar_t* location : {L"/sample/DownloadList.zip", L"/sample/DowloadProgress.xml"}) {
         m_params.ListURL = location;
@@ -304,17 +309,31 @@ TEST_F(EngineTest, TheSiteCannotPlantAProgressFile)
 
 TEST_F(EngineTest, DoesNotKeepAListThatLacksAnAttribute)
 {
-    const fs::path archive = m_root / "site/sample/DownloadList.zip";
-    const std::string list = R"(<nr><n n="Image"><a n="ImageName" v="sample.img"/><a n="ImageSize" v="1"/></n></nr>)";
-    fs::remove(archive);
-    {
-        DataCompressor::ZipArchive zip(PathFromLocal(archive.string()).c_str());
-        zip.CreateEntry(L"DownloadList.xml");
-        zip.Write(list.data(), uint32_t(list.size()));
-    }
+    OfferList(m_root / "site", L"DownloadList.xml",
+              R"(<nr><n n="Image"><a n="ImageName" v="sample.img"/><a n="ImageSize" v="1"/></n></nr>)");
     EXPECT_THROW(Download(), HRX);
     MakeSamplePackage(m_root / "site", m_package);
     EXPECT_EQ(Download(), DownloadOutcome::Completed);
+}
+
+TEST_F(EngineTest, RefusesAnImageBeforeItsFragmentsAreFetched)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"letter", "1000000000000000000"}, // larger than any disk
+    };
+    for (const auto& [name, size] : cases) {
+        WriteFileText(m_target / name, "mine");
+        OfferList(m_root / "site", L"DownloadList.xml",
+                  std::string(R"(<nr><n n="Image"><a n="ImageHash" v="0"/><a n="ImageName" v=")") + name +
+                      R"("/><a n="ImageSize" v=")" + size +
+                      R"("/><n n="0" t="Fragment"><a n="Name" v="fragment-0001"/><a n="FilePos" v="0"/>)" +
+                      R"(<a n="Size" v="1"/><a n="Hash" v="0"/></n></n></nr>)");
+        EXPECT_NE(GetRefusal(), "") << name;
+        EXPECT_EQ(FilesInTarget(), Names{name});
+        EXPECT_EQ(ReadTarget(name), "mine");
+        fs::remove(m_target / name);
+    }
+    EXPECT_EQ(m_site.CountRequests("*/fragment-*"), 0);
 }
 
 TEST_F(EngineTest, FetchesFragmentsWithAnyPlainName)

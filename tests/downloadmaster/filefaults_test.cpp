@@ -39,6 +39,8 @@ protected:
         const std::string image = ReadTarget("sample.img");
         EXPECT_TRUE(!m_hasCompleted || image == m_finished);
         EXPECT_TRUE(!m_hasArrived || FindPausedDownload()) << "the next start must find what has arrived";
+        EXPECT_TRUE(oldImage.empty() || image == oldImage || HoldsFragment(image))
+            << "the old image has changed before there was something to put in its place";
         if (answer == Answer::Retry) {
             EXPECT_EQ(Download(), DownloadOutcome::Completed);
             EXPECT_TRUE(ReadTarget("sample.img") == m_finished);
@@ -60,6 +62,12 @@ protected:
         } else if (m_canRecord) {
             EXPECT_EQ(FilesInTarget(), m_hasCompleted ? Names{"sample.img"} : Names{});
         }
+    }
+
+    bool HoldsFragment(const std::string& image) const
+    {
+        return image.starts_with(m_finished.substr(0, FragmentSize)) ||
+               image.find(m_finished.substr(FragmentSize)) == FragmentSize;
     }
 
     static constexpr uint64_t FragmentSize = 20'000;

@@ -131,7 +131,8 @@ bool CDownloadMaster::StartDownload()
         fetched.InheritProgress(saved);
     else if (saved)
         (void)GetClaim(saved).DeleteImage(); // the package has it no more
-    StartWorkers(fetched, IsImageThere(fetched) || (sameImage && IsImageThere(saved)));
+    const bool isResized = sameImage && GetClaim(saved).IsHeld() && IsImageThere(saved);
+    StartWorkers(fetched, IsImageThere(fetched) || isResized);
     return !m_state.stop;
 }
 
@@ -156,7 +157,7 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
     m_workers.Prepare({GetFolderOfPath(m_list.url), m_list.workingFolder, imageSize, imageWasThere},
                       package.GetFragments());
     m_state.progress.Save(); // before the image changes: the old file may record fragments that a new image lacks
-    m_state.image.Open(GetImagePath(package), imageSize);
+    m_state.image.Open(GetImagePath(package), imageSize, isHeld);
     if (isHeld || m_state.image.HasChanged()) {
         claim.Take();
         m_state.progress.Save();

@@ -39,7 +39,7 @@ HRES SetSize(HANDLE file, uint64_t size)
 
 } // namespace
 
-void ImageFile::Open(const std::wstring& path, uint64_t size)
+void ImageFile::Open(const std::wstring& path, uint64_t size, bool isDownloads)
 {
     RefuseLink(path);
     std::shared_ptr<FileHandle> file = OpenForWriting(path, OPEN_EXISTING);
@@ -49,13 +49,15 @@ void ImageFile::Open(const std::wstring& path, uint64_t size)
     CheckFileCall(file->IsValid(), path);
     uint64_t oldSize = 0;
     HRES hr = GetFileSizeEx(file->Get(), &oldSize);
-    if (hr.Succeeded() && oldSize != size)
-        hr = SetSize(file->Get(), size);
+    const bool setsSize = hr.Succeeded() && oldSize != size && (isNew || isDownloads);
+    if (hr.Succeeded())
+        hr = setsSize ? SetSize(file->Get(), size) : HRES(CheckRoomToGrow(file->Get(), size));
     if (hr.Failed() && isNew)
         DeleteFileW(path.c_str());
     hr.ThrowIfFailed();
 
-    m_changed = isNew || oldSize != size;
+    m_changed = isNew || setsSize;
+    m_hasSize = setsSize || oldSize == size;
     m_path = path;
     m_size = size;
     m_watch.emplace(file->Get(), path);
@@ -98,7 +100,7 @@ void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
         DWORD size = 0;
         hr = ReadFile(fragment.Get(), block.get(), BlockSize, &size);
         if (size == 0)
-            return;
+            break;
         if (position > m_size || size > m_size - position)
             ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
         position += size;
@@ -109,6 +111,11 @@ void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
             m_isFlushed = false;
         }
         hr = done;
+    }
+    if (!m_hasSize) {
+        hr = SetSize(image->Get(), m_size);
+        m_hasSize = true;
+        m_watch.emplace(image->Get(), m_path); // the old watch would take the new size for a foreign change
     }
 }
 

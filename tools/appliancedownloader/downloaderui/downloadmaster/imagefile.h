@@ -1,5 +1,7 @@
 #pragma once
 // The image that a download assembles: created in its full size at once, then filled fragment by fragment.
+//
+// A file of the user's that has the image's name stays as it is until the first fragment takes its place.
 
 #include "common/helpers/paths.h"
 #include "platform/filewatch.h"
@@ -12,9 +14,9 @@
 
 class ImageFile {
 public:
-    // Opens or creates the file and sets its size. Refuses a link. Does not touch a file that has the size already.
-    // When it throws, everything is as before.
-    void Open(const std::wstring& path, uint64_t size);
+    // Opens or creates the file. Refuses a link, and a disk without room for the size. Sets the size now if the file is
+    // new or the download's, else with the first write. When it throws, everything is as before.
+    void Open(const std::wstring& path, uint64_t size, bool isDownloads);
     void Close();
     bool IsOpen() const { return m_watch.has_value(); }
     // True when this object has created, resized or written the file.
@@ -48,6 +50,7 @@ private:
 
     std::mutex m_writeMutex;
     std::optional<FileWatch> m_watch;
+    bool m_hasSize = false;
 
     std::mutex m_fileMutex;
     std::shared_ptr<FileHandle> m_file;
