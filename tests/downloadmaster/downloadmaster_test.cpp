@@ -320,6 +320,7 @@ TEST_F(EngineTest, RefusesAnImageBeforeItsFragmentsAreFetched)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"letter", "1000000000000000000"}, // larger than any disk
+        {".bashrc", "1"},
     };
     for (const auto& [name, size] : cases) {
         WriteFileText(m_target / name, "mine");
