@@ -34,6 +34,14 @@ protected:
     {
         return WaitFor([&] { return !m_download.IsBusy(); });
     }
+    void PauseAtLastFragment()
+    {
+        m_site.AddFault(LastFragment, Stall);
+        m_download.Start();
+        EXPECT_TRUE(WaitFor([&] { return m_download.GetStatus().DownloadedSize == 3 * FragmentSize; }));
+        m_download.PauseAndWait();
+        m_site.ClearFaults();
+    }
     HRES End(DownloadEnd end)
     {
         m_download.End(end, L"End");
@@ -118,12 +126,65 @@ TEST_F(WizardThreads, DiscardAtAnyMomentLeavesTheFinishedImageOrNothing)
     }
 }
 
+TEST_F(WizardThreads, ADiskThatIsAwayIsNotAnEmptyOne)
+{
+    PauseAtLastFragment();
+    std::filesystem::rename(m_target, m_folder / "away");
+    std::filesystem::create_directory(m_target); // the mount point, where the user may write
+
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    const std::wstring error = m_download.GetStatus().ErrorMessage;
+    EXPECT_NE(error.find(WideFromUtf8((m_target / "VelnoraDownloader").string())), error.npos) << Utf8FromWide(error);
+    EXPECT_TRUE(m_download.GetStatus().CanRetry);
+    EXPECT_TRUE(End(DownloadEnd::Remove).Failed());
+
+    ASSERT_TRUE(std::filesystem::remove(m_target)) << "something was written there";
+    std::filesystem::rename(m_folder / "away", m_target);
+    EXPECT_TRUE(FindPausedDownload());
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_TRUE(IsOnlyImageLeft());
+    EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
+}
+
+TEST_F(WizardThreads, AnUnreadableProgressFileIsNotAMissingOne)
+{
+    PauseAtLastFragment();
+    const std::filesystem::path progress = m_target / "VelnoraDownloader/DowloadProgress.xml";
+    std::filesystem::resize_file(progress, 100);
+
+    m_site.AddFault("*/DownloadList.zip", {Fault::Kind::Status, 503});
+    m_download.Choose(m_params); // as after a restart
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_EQ(m_download.GetEndOnStop(), DownloadEnd::Ask);
+    EXPECT_EQ(std::filesystem::file_size(progress), 100u) << "what it may still tell is lost";
+
+    m_site.ClearFaults();
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_TRUE(IsOnlyImageLeft());
+    EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
+}
+
+TEST_F(WizardThreads, ANewDownloadKnowsNothingOfAnEarlierOne)
+{
+    m_params.HasArrived = true; // the settings page keeps the record of a download that was given up
+    m_params.DestFolder += L"\\missing";
+    m_download.Choose(m_params);
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_EQ(m_download.GetEndOnStop(), DownloadEnd::Remove);
+}
+
 // Interrupts and fails a download at random, ejects its disk, restarts the program and answers as a user may. Beside it
 // runs a plain model of what must be on the disk, and of what the program can know of it.
 class UnfinishedDownload : public WizardThreads {
 protected:
     void StartProgram()
     {
+        RemoveMountPoint();
         m_program.emplace([this] { m_news.release(); });
         const std::optional<DownloadParams> paused = FindPausedDownload();
         m_wasLeft = m_isOpened = paused.has_value();
@@ -156,8 +217,11 @@ protected:
     void EjectOrInsertDisk()
     {
         EXPECT_EQ(CountOpenFiles(), 0);
+        RemoveMountPoint();
         std::filesystem::rename(m_isDiskThere ? m_target : m_away, m_isDiskThere ? m_away : m_target);
         m_isDiskThere = !m_isDiskThere;
+        if (!m_isDiskThere && m_knowsOfArrival)
+            std::filesystem::create_directory(m_target);
     }
     void Leave()
     {
@@ -199,6 +263,11 @@ protected:
     }
 
 private:
+    void RemoveMountPoint()
+    {
+        if (!m_isDiskThere)
+            std::filesystem::remove(m_target); // throws when something was written there
+    }
     int CountOpenFiles() const
     {
         int count = 0;

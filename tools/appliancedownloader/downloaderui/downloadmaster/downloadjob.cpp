@@ -30,6 +30,7 @@ DownloadOutcome DownloadJob::Run(DownloadObserver& observer, std::chrono::millis
     try {
         if (DownloadAndCheck(observer, pollInterval)) {
             m_params.ResultPath = m_engine->GetImageName();
+            m_params.HasArrived = false; // nothing is unfinished any more
             m_engine->Cancel(true);
             return DownloadOutcome::Completed;
         }
@@ -44,7 +45,7 @@ DownloadOutcome DownloadJob::Run(DownloadObserver& observer, std::chrono::millis
 
 bool DownloadJob::DownloadAndCheck(DownloadObserver& observer, std::chrono::milliseconds pollInterval)
 {
-    m_engine->Initialize(GetBaseURL(), m_params.ListURL, m_params.DestFolder, m_params.Mode);
+    m_engine->Initialize(GetBaseURL(), m_params.ListURL, m_params.DestFolder, m_params.Mode, m_params.HasArrived);
     m_params.DestFolder = m_engine->GetDestFolder();
     m_params.ListURL = m_engine->GetListURL();
     m_params.ResultPath.clear();
@@ -127,6 +128,6 @@ void RememberDownload(const DownloadParams& params)
 void DiscardDownload(const DownloadParams& params)
 {
     CDownloadMaster engine(1, DownloadNames::FromResources());
-    engine.Initialize(GetBaseURL(), params.ListURL, params.DestFolder, params.Mode);
+    engine.Initialize(GetBaseURL(), params.ListURL, params.DestFolder, params.Mode, params.HasArrived);
     engine.Cancel(false);
 }

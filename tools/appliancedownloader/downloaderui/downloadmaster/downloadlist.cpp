@@ -68,23 +68,26 @@ void SetErrorInfo(const CSimpleDownloader& downloader, EngineState& state)
 
 } // namespace
 
-Package LoadSavedList(const ListLocation& location)
+std::optional<Package> LoadSavedList(const ListLocation& location)
 {
-    if (!FileExists(location.GetProgressPath()))
-        return {};
     try {
+        if (!FileExists(location.GetProgressPath(), true))
+            return Package();
         Package package = Package::LoadXML(location.GetProgressPath());
-        if (package && !package.HasList())
-            return {};
-        if (package && GetURLPath(package.GetListURL()) == GetURLPath(location.url)) {
+        if (!package)
+            ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
+        if (!package.HasList())
+            return Package();
+        if (GetURLPath(package.GetListURL()) == GetURLPath(location.url)) {
             CheckList(package, location.progressFileName);
             return package;
         }
         LOG(WARN, L"The unfinished image of another package stays in the folder: " << package.GetImageName());
+        return Package();
     } catch (const HRX& error) {
         LogFailed(L"CDownloadMaster::LoadProgress", error);
+        return std::nullopt;
     }
-    return {};
 }
 
 Package FetchList(const ListLocation& location, EngineState& state)

@@ -4,6 +4,7 @@
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/enginestate.h"
 
+#include <optional>
 #include <string>
 
 struct ListLocation {
@@ -14,8 +15,9 @@ struct ListLocation {
     std::wstring GetProgressPath() const { return workingFolder + progressFileName; }
 };
 
-// Returns an empty package when the progress file is missing, is damaged, has no list or belongs to another package.
-Package LoadSavedList(const ListLocation& location);
+// Returns an empty package when there is no progress file, or when it has no list or belongs to another package.
+// Returns nothing when the file is there but cannot be read: it may be about gigabytes that have arrived.
+std::optional<Package> LoadSavedList(const ListLocation& location);
 
 // Downloads and unpacks the list; all its fragments are Missing. Returns an empty package when the engine was stopped,
 // or after recording an error in `state`. Throws HRX when the archive or the list is damaged.

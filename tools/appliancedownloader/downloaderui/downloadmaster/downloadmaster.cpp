@@ -64,7 +64,7 @@ CDownloadMaster::~CDownloadMaster()
 }
 
 void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring& listURL,
-                                 const std::wstring& destFolder, DownloadMode mode)
+                                 const std::wstring& destFolder, DownloadMode mode, bool hasArrived)
 {
     TraceScope trace(DBG, L"CDownloadMaster::Initialize");
     LOG(DBG, L"Base URL: " << baseURL);
@@ -76,8 +76,8 @@ void CDownloadMaster::Initialize(const std::wstring& baseURL, const std::wstring
     if (m_folder)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
     m_mode = mode;
-    m_folder =
-        WorkingFolder::Open(destFolder.empty() ? FindPausedDestFolder(m_names) : destFolder, m_names.workingFolder);
+    m_folder = WorkingFolder::Open(destFolder.empty() ? FindPausedDestFolder(m_names) : destFolder,
+                                   m_names.workingFolder, hasArrived);
     m_list.workingFolder = m_folder.GetOpenPath();
     m_list.progressFileName = m_names.progressFile;
 
@@ -102,7 +102,8 @@ void CDownloadMaster::RememberDownload()
     std::lock_guard lock(m_runMutex);
     if (!m_folder)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_STATE));
-    if (!LoadSavedList(m_list))
+    const std::optional<Package> saved = LoadSavedList(m_list);
+    if (saved && !*saved)
         SaveWithoutList(m_list, m_mode);
     Register(GetDestFolder(), m_names);
 }
@@ -116,7 +117,7 @@ bool CDownloadMaster::StartDownload()
     if (m_state.stop)
         return false;
 
-    const Package saved = LoadSavedList(m_list);
+    const Package saved = LoadSavedList(m_list).value_or(Package());
     if (saved && saved.GetState() != PackageState::ListDoubtful) {
         StartWorkers(saved, IsImageThere(saved));
         return !m_state.stop;
@@ -211,10 +212,10 @@ std::optional<bool> CDownloadMaster::HasArrived() const
 {
     if (m_list.url.empty())
         return std::nullopt;
-    Package package = m_state.progress.GetPackage();
-    if (!package)
-        package = LoadSavedList(m_list);
-    return package.HasArrived();
+    if (const Package package = m_state.progress.GetPackage())
+        return package.HasArrived();
+    const std::optional<Package> saved = LoadSavedList(m_list);
+    return !saved || saved->HasArrived();
 }
 
 bool CDownloadMaster::IsResultChecked() const
@@ -325,7 +326,7 @@ void CDownloadMaster::Cancel(bool keepResult)
     Unregister();
     Package package = m_state.progress.GetPackage();
     if (!package)
-        package = LoadSavedList(m_list); // stopped before the start: only the progress file names the image
+        package = LoadSavedList(m_list).value_or(package); // stopped before the start: only this file names the image
     HRES deleted;
     if (!keepResult && package)
         deleted = GetClaim(package).DeleteImage(); // first: without its progress file, half an image looks complete

@@ -40,9 +40,10 @@ public:
     CDownloadMaster& operator=(const CDownloadMaster&) = delete;
 
     // The list URL is absolute or relative to the base URL. An empty base URL or destination folder resumes the paused
-    // download. Also works on a stopped engine, so that Cancel knows what to remove.
+    // download. When a part has arrived, throws HRX unless its folder is there. Also works on a stopped engine, so that
+    // Cancel knows what to remove.
     void Initialize(const std::wstring& baseURL, const std::wstring& listURL, const std::wstring& destFolder,
-                    DownloadMode mode);
+                    DownloadMode mode, bool hasArrived = false);
     // Optional, after Initialize: lets the next start of the program find the download although its list has not
     // arrived. StartDownload does so only when it has the list.
     void RememberDownload();

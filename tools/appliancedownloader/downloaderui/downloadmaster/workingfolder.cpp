@@ -58,7 +58,7 @@ void RemoveEntry(const std::wstring& path, DWORD attributes)
 
 } // namespace
 
-WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wstring& name)
+WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wstring& name, bool mustExist)
 {
     if (destFolder.empty() || name.empty())
         ThrowHR(E_INVALIDARG);
@@ -72,6 +72,8 @@ WorkingFolder WorkingFolder::Open(const std::wstring& destFolder, const std::wst
     const std::wstring path = folder.m_destFolder + name;
     LOG(DBG, L"Temp directory:" << path);
     RefuseLink(path);
+    if (mustExist)
+        CheckIsFolder(path);
     if (!IsDirectory(path)) {
         LOG(DBG, L"Create directory:" << path);
         CheckFileCall(CreateDirectoryW(path.c_str()), path);

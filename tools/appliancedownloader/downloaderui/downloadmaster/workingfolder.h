@@ -15,9 +15,10 @@ public:
     WorkingFolder() = default;
     explicit operator bool() const { return bool(m_folder); }
 
-    // Creates the folder when it is missing, and removes all links from it. Throws HRX when the destination does not
-    // exist or the folder is not safe to use.
-    static WorkingFolder Open(const std::wstring& destFolder, const std::wstring& name);
+    // Creates the folder when it is missing, unless it `mustExist`: without its disk, an empty mount point can stand in
+    // the place of the destination. Removes all links from the folder. Throws HRX when the destination does not exist
+    // or the folder is not safe to use.
+    static WorkingFolder Open(const std::wstring& destFolder, const std::wstring& name, bool mustExist);
     // The destination in which a stored working folder lies. Empty unless the path is absolute and ends in `name`.
     static std::wstring GetDestFolderOf(const std::wstring& path, const std::wstring& name);
 

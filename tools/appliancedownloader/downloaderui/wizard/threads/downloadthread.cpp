@@ -58,6 +58,7 @@ std::wstring DownloadThread::GetImagePath() const
 void DownloadThread::Choose(const DownloadParams& params, bool wasLeft)
 {
     m_params = params;
+    m_params.HasArrived = wasLeft && params.HasArrived; // the record may come from a download that was given up
     m_wasLeft = m_hasFolder = wasLeft;
 }
 
@@ -151,7 +152,12 @@ HRES DownloadThread::KeepOrRemove(DownloadEnd end, const wchar_t* operation)
     if (m_outcome == DownloadOutcome::Completed || !m_hasFolder)
         return S_OK;
     try {
-        end == DownloadEnd::Keep ? RememberDownload(m_params) : DiscardDownload(m_params);
+        if (end == DownloadEnd::Keep) {
+            RememberDownload(m_params);
+        } else {
+            DiscardDownload(m_params);
+            m_params.HasArrived = false;
+        }
         return S_OK;
     } catch (...) {
         const HRES failure = ReportCurrentException();
