@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr size_t MostExtraWorkers = 3;
+constexpr size_t MostAssemblers = 3;
+constexpr size_t MostWaiting = 3; // downloaded fragments, which take space on the disk
 constexpr uint32_t MaximumErrors = 10;
 constexpr uint32_t TimeoutsPerError = 5;
 constexpr HRESULT TimeoutError = HRESULT_FROM_WIN32(ERROR_WINHTTP_TIMEOUT);
@@ -79,32 +80,28 @@ void DownloadWorkers::Start(uint8_t transferCount)
 {
     m_started = true;
     for (size_t i = 0; i < transferCount; ++i)
-        m_freeSlots.Push({});
-    const size_t threadCount = transferCount + std::min<size_t>(transferCount, MostExtraWorkers);
-    while (m_threads.size() < threadCount)
-        m_threads.emplace_back(&DownloadWorkers::ProcessThread, this);
+        m_threads.emplace_back([this] { ProcessThread(m_queue, &DownloadWorkers::Fetch); });
+    for (size_t i = 0; i < std::min<size_t>(transferCount, MostAssemblers); ++i)
+        m_threads.emplace_back([this] { ProcessThread(m_downloaded, &DownloadWorkers::Assemble); });
 }
 
 void DownloadWorkers::Stop()
 {
-    m_freeSlots.Close();
-    m_queue.Close();
-    m_queue.Clear();
+    for (CBlockingQueue<Fragment>* queue : {&m_queue, &m_downloaded}) {
+        queue->Close();
+        queue->Clear();
+    }
     for (std::thread& thread : m_threads)
         thread.join();
     m_threads.clear();
 }
 
-void DownloadWorkers::ProcessThread()
+void DownloadWorkers::ProcessThread(CBlockingQueue<Fragment>& queue, Stage stage)
 {
     TraceScope trace(DBG, L"CDownloadMaster::ProcessThread");
-    TransferSlot slot;
-    for (Fragment fragment; m_freeSlots.Pop(slot) && m_queue.Pop(fragment);) {
+    for (Fragment fragment; queue.Pop(fragment);) {
         try {
-            const bool goOn = RunStage(&DownloadWorkers::Fetch, fragment);
-            m_freeSlots.Push(slot);
-            if (goOn)
-                RunStage(&DownloadWorkers::Assemble, fragment);
+            RunStage(stage, fragment);
         } catch (...) {
             // Counting an error has failed too. The front end ends the run.
             const HRES error = ReportCurrentException();
@@ -115,22 +112,20 @@ void DownloadWorkers::ProcessThread()
     LOG(DBG3, L"Terminate processing");
 }
 
-bool DownloadWorkers::RunStage(Stage stage, Fragment& fragment)
+void DownloadWorkers::RunStage(Stage stage, Fragment& fragment)
 {
     try {
         LOG(DBG3, L"State=" << int32_t(fragment.GetState()));
         (this->*stage)(fragment);
         LOG(DBG3, L"Stop=" << int32_t(m_state.stop));
-        return true;
     } catch (...) {
         const HRES error = ReportCurrentException();
         LogFailed(L"CDownloadMaster::ProcessThread", error);
         if (ProcessError(fragment, error, {}))
-            return false;
+            return;
         if (!FileExists(GetPath(fragment)))
             fragment.SetState(FragmentState::Missing);
         m_queue.Push(fragment);
-        return false;
     }
 }
 
@@ -140,10 +135,16 @@ void DownloadWorkers::Fetch(Fragment& fragment)
         const FragmentState state = fragment.GetState();
         return !m_state.stop && (state == FragmentState::Missing || state == FragmentState::Downloading);
     };
-    if (isMissing() && IsInImage(fragment))
+    if (isMissing() && IsInImage(fragment)) {
         SetWritten(fragment);
+        return;
+    }
     while (isMissing())
         DownloadFile(fragment);
+    if (m_downloaded.GetSize() < MostWaiting)
+        m_downloaded.Push(fragment);
+    else
+        Assemble(fragment);
 }
 
 void DownloadWorkers::Assemble(Fragment& fragment)
@@ -188,7 +189,7 @@ void DownloadWorkers::DownloadFile(Fragment& fragment)
 bool DownloadWorkers::CheckHash(Fragment& fragment)
 {
     TraceScope trace(DBG, L"CDownloadMaster::CheckHash");
-    m_state.progress.SaveWhenDue(); // not after the transfer itself, where it would hold a transfer slot
+    m_state.progress.SaveWhenDue(); // not after the transfer itself, where it would delay the next one
     const std::wstring calculated = Crypto::CalculateFileHashString(GetPath(fragment), true, &m_state.stop);
     if (m_state.stop)
         return false; // the next start checks it

@@ -1,9 +1,8 @@
 #pragma once
-// The engine's worker threads. Each takes a fragment from the queue, downloads it, checks its hash and writes it into
-// the image. A fragment that fails too often is given up, and its error goes into the engine's error record.
-//
-// There are more workers than transfers, so that the next fragment is downloaded while the last one is hashed and
-// written. A worker takes a transfer slot before it takes a fragment, which keeps the transfers in the list's order.
+// The engine's worker threads. Some download the fragments, one at a time each. The others check the hashes and write
+// the fragments into the image, so that the next transfer need not wait for that. When they fall behind, the
+// downloading threads help them. A fragment that fails too often is given up, and its error goes into the engine's
+// error record.
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/enginestate.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/fragmentqueue.h"
@@ -36,14 +35,12 @@ public:
     uint64_t GetWrittenSize() const { return m_writtenSize; }
 
 private:
-    struct TransferSlot {};
     using Stage = void (DownloadWorkers::*)(Fragment&);
 
-    void ProcessThread();
-    // Returns false when the stage has thrown: the fragment is then queued again or given up.
-    bool RunStage(Stage stage, Fragment& fragment);
-    void Fetch(Fragment& fragment);    // from Missing to Downloaded
-    void Assemble(Fragment& fragment); // from Downloaded to Written
+    void ProcessThread(CBlockingQueue<Fragment>& queue, Stage stage);
+    void RunStage(Stage stage, Fragment& fragment); // when the stage throws, the fragment is queued again or given up
+    void Fetch(Fragment& fragment);                 // from Missing to Downloaded, then to a thread that assembles
+    void Assemble(Fragment& fragment);              // from Downloaded to Written
 
     void DownloadFile(Fragment& fragment);
     bool CheckHash(Fragment& fragment); // when it returns false, the fragment may belong to another worker
@@ -58,7 +55,7 @@ private:
     EngineState& m_state;
     Task m_task; // constant while the threads run
     CBlockingQueue<Fragment> m_queue;
-    CBlockingQueue<TransferSlot> m_freeSlots;
+    CBlockingQueue<Fragment> m_downloaded;
     std::vector<std::thread> m_threads;
     std::atomic<bool> m_started = false;
     std::atomic<size_t> m_missingFragments = 0;

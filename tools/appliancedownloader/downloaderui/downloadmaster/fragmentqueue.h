@@ -60,8 +60,14 @@ public:
         dropped.swap(m_items);
     }
 
+    size_t GetSize() const
+    {
+        std::lock_guard lock(m_mutex);
+        return m_items.size();
+    }
+
 private:
-    std::mutex m_mutex;
+    mutable std::mutex m_mutex;
     std::condition_variable m_changed;
     std::deque<Item> m_items;
     bool m_closed = false;
