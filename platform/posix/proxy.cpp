@@ -50,13 +50,10 @@ void SetDesktopProxies(ProxyConfiguration& configuration, const std::wstring& ht
 }
 
 // Keys such as "org.gnome.system.proxy.http host" with the values as the settings tool prints them.
-std::map<std::string, std::string, std::less<>> ReadDesktopSettings(const wchar_t* schema)
+std::map<std::string, std::string, std::less<>> ParseDesktopSettings(std::string_view rest)
 {
     std::map<std::string, std::string, std::less<>> settings;
-    std::string output;
-    if (!RunProgram(L"gsettings", {L"list-recursively", schema}, output))
-        return settings;
-    for (std::string_view rest = output; !rest.empty();) {
+    while (!rest.empty()) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         rest.remove_prefix(std::min(line.size() + 1, rest.size()));
         const size_t valueStart = line.find(' ', line.find(' ') + 1);
@@ -77,9 +74,16 @@ std::string Unquote(const std::string& value)
     return text;
 }
 
-void ReadGnomeProxy(ProxyConfiguration& configuration)
+BOOL ReadGnomeProxy(ProxyConfiguration& configuration, bool isGnome)
 {
-    const auto settings = ReadDesktopSettings(L"org.gnome.system.proxy");
+    configuration.source = L"gsettings";
+    std::string output;
+    if (!RunProgram(L"gsettings", {L"list-recursively", L"org.gnome.system.proxy"}, output)) {
+        // The tool may be missing. It fails where these settings are not installed, as they always are with GNOME.
+        const DWORD error = GetLastError();
+        return error == ERROR_FILE_NOT_FOUND || (error == ERROR_GEN_FAILURE && !isGnome);
+    }
+    const auto settings = ParseDesktopSettings(output);
     const auto valueOf = [&](std::string_view key) {
         const auto setting = settings.find("org.gnome.system.proxy" + std::string(key));
         return setting == settings.end() ? std::wstring() : WideFromUtf8(Unquote(setting->second));
@@ -103,14 +107,20 @@ void ReadGnomeProxy(ProxyConfiguration& configuration)
                 configuration.proxyBypass += c == L',' ? L';' : c;
         }
     } else if (mode == L"auto") {
-        configuration.autoConfigUrl = valueOf(" autoconfig-url");
-        configuration.autoDetect = configuration.autoConfigUrl.empty();
+        configuration.autoDetect = valueOf(" autoconfig-url").empty();
+    } else if (mode != L"none") {
+        return FailWith(ERROR_INVALID_DATA);
     }
+    return TRUE;
 }
 
-void ReadKdeProxy(ProxyConfiguration& configuration)
+BOOL ReadKdeProxy(ProxyConfiguration& configuration)
 {
     const std::wstring file = PathFromLocal(GetConfigFolder() + "/kioslaverc");
+    configuration.source = DisplayPath(file);
+    std::string content;
+    if (!ReadWholeFile(file.c_str(), content))
+        return GetLastError() == ERROR_FILE_NOT_FOUND || GetLastError() == ERROR_PATH_NOT_FOUND;
     const auto valueOf = [&](std::wstring_view key) {
         return ReadIniValue(file, L"Proxy Settings", key).value_or(L"");
     };
@@ -119,25 +129,46 @@ void ReadKdeProxy(ProxyConfiguration& configuration)
         SetDesktopProxies(configuration, EntryFromUrl(valueOf(L"httpProxy")), EntryFromUrl(valueOf(L"httpsProxy")),
                           EntryFromUrl(valueOf(L"socksProxy")));
         configuration.proxyBypass = valueOf(L"NoProxyFor");
-    } else if (type == L"2") {
-        configuration.autoConfigUrl = valueOf(L"Proxy Config Script");
     } else if (type == L"3") {
         configuration.autoDetect = true;
+    } else if (!type.empty() && type != L"0" && type != L"2" && type != L"4") { // none, a script, the environment
+        return FailWith(ERROR_INVALID_DATA);
     }
+    return TRUE;
+}
+
+// Without a desktop there are no desktop settings to query.
+BOOL ReadDesktopProxy(ProxyConfiguration& configuration)
+{
+    const std::wstring desktop = GetEnvironmentValue(L"XDG_CURRENT_DESKTOP").value_or(L"");
+    if (desktop.empty())
+        return TRUE;
+    return desktop.find(L"KDE") != desktop.npos ? ReadKdeProxy(configuration)
+                                                : ReadGnomeProxy(configuration, desktop.find(L"GNOME") != desktop.npos);
+}
+
+bool IsUsable(const std::wstring& proxy)
+{
+    return !proxy.empty() && !proxy.starts_with(SocksProxyPrefix);
 }
 
 void ReadEnvironmentProxy(ProxyConfiguration& configuration)
 {
+    const auto read = [&](std::wstring& proxy, const std::wstring& variable) {
+        const std::wstring entry = EntryFromUrl(variable);
+        if (entry.empty())
+            return; // a SOCKS proxy of the desktop remains, so that nothing goes past it
+        proxy = entry;
+        configuration.fromEnvironment = true;
+    };
     // HTTP_PROXY in capitals is not read: a web server sets it from a request header for the programs that it starts.
     const std::wstring all = GetEnvironmentValue(L"all_proxy").value_or(L"");
     const std::wstring http = GetEnvironmentValue(L"http_proxy", true).value_or(L"");
     const std::wstring https = GetEnvironmentValue(L"https_proxy").value_or(L"");
-    configuration.http = EntryFromUrl(http.empty() ? all : http);
-    configuration.https = EntryFromUrl(https.empty() ? all : https);
-    if (!configuration.HasProxy())
-        return;
-    configuration.proxyBypass = GetEnvironmentValue(L"no_proxy").value_or(L"");
-    configuration.fromEnvironment = true;
+    read(configuration.http, http.empty() ? all : http);
+    read(configuration.https, https.empty() ? all : https);
+    if (configuration.fromEnvironment)
+        configuration.proxyBypass = GetEnvironmentValue(L"no_proxy").value_or(L"");
 }
 
 std::wstring ToLower(std::wstring_view text)
@@ -181,13 +212,9 @@ bool ProxyConfiguration::IsDirectHost(std::wstring_view host) const
 BOOL GetUserProxyConfiguration(ProxyConfiguration& configuration)
 {
     configuration = {};
-    // Without a desktop there are no desktop settings to query.
-    const std::wstring desktop = GetEnvironmentValue(L"XDG_CURRENT_DESKTOP").value_or(L"");
-    if (desktop.find(L"KDE") != desktop.npos)
-        ReadKdeProxy(configuration);
-    else if (!desktop.empty())
-        ReadGnomeProxy(configuration);
-    if (!configuration.HasProxy() && configuration.autoConfigUrl.empty() && !configuration.autoDetect)
+    if (!ReadDesktopProxy(configuration))
+        return FALSE;
+    if (!IsUsable(configuration.http) && !IsUsable(configuration.https))
         ReadEnvironmentProxy(configuration);
     return TRUE;
 }

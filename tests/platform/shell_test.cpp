@@ -216,6 +216,62 @@ TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNone)
     EXPECT_EQ(proxy.http, L"");
 }
 
+TEST_F(Desktop, ProxyIsTheOneOfTheEnvironmentWhenTheDesktopHasNoneThatCanBeUsed)
+{
+    SetEnvironmentVariableW(L"https_proxy", L"http://proxy:1/");
+    const auto expectEnvironment = [](const wchar_t* desktop, const wchar_t* http) {
+        SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", desktop);
+        ProxyConfiguration proxy;
+        ASSERT_TRUE(GetUserProxyConfiguration(proxy)) << GetLastError();
+        EXPECT_EQ(proxy.https, L"proxy:1");
+        EXPECT_EQ(proxy.http, http);
+    };
+    std::filesystem::remove(GetConfigFolder() + "/kioslaverc");
+    expectEnvironment(L"KDE", L"");
+    for (const char* automatic : {"2\nProxy Config Script=http://wpad/wpad.dat", "3"}) {
+        std::ofstream(GetConfigFolder() + "/kioslaverc") << "[Proxy Settings]\nProxyType=" << automatic;
+        expectEnvironment(L"KDE", L"");
+    }
+    std::ofstream(GetConfigFolder() + "/kioslaverc") << "[Proxy Settings]\nProxyType=1\nsocksProxy=c 3";
+    expectEnvironment(L"KDE", L"socks://c:3"); // no variable replaces this one, and nothing may go past it
+
+    for (const char* url : {"", "http://wpad/wpad.dat"}) {
+        AddProgram("gsettings", "echo \"org.gnome.system.proxy mode 'auto'\"\n"
+                                "echo \"org.gnome.system.proxy autoconfig-url '" +
+                                    std::string(url) + "'\"");
+        expectEnvironment(L"ubuntu:GNOME", L"");
+    }
+    AddProgram("gsettings", "exit 1"); // as without GNOME's settings
+    expectEnvironment(L"XFCE", L"");
+    setenv("PATH", "/", 1);
+    expectEnvironment(L"GNOME", L"");
+}
+
+TEST_F(Desktop, ProxySettingsThatCannotBeReadAreAFailure)
+{
+    SetEnvironmentVariableW(L"http_proxy", L"http://ignored:1");
+    const auto expectError = [](const wchar_t* desktop, DWORD error) {
+        SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", desktop);
+        ProxyConfiguration proxy;
+        EXPECT_FALSE(GetUserProxyConfiguration(proxy));
+        EXPECT_EQ(GetLastError(), error);
+    };
+    AddProgram("gsettings", "exit 1");
+    expectError(L"GNOME", ERROR_GEN_FAILURE);
+    AddProgram("gsettings", "echo \"org.gnome.system.proxy mode 'new'\"");
+    expectError(L"GNOME", ERROR_INVALID_DATA);
+    AddProgram("gsettings", "exec sleep 60");
+    expectError(L"XFCE", ERROR_TIMEOUT);
+
+    const std::string file = GetConfigFolder() + "/kioslaverc";
+    std::ofstream(file) << "[Proxy Settings]\nProxyType=new\n";
+    expectError(L"KDE", ERROR_INVALID_DATA);
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    expectError(L"KDE", ERROR_ACCESS_DENIED);
+    std::filesystem::remove(file);
+}
+
 TEST(Network, EscapedNamesComeBack)
 {
     const std::pair<std::wstring_view, std::wstring_view> cases[] = {

@@ -348,6 +348,27 @@ TEST_F(WizardThreads, EveryStartUsesTheProxyOfNow)
     SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
 }
 
+TEST_F(WizardThreads, NothingIsFetchedWhileTheProxySettingsCannotBeRead)
+{
+    const std::filesystem::path file = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "kioslaverc";
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
+    const std::wstring reason = L"The proxy settings of your desktop cannot be read: " + WideFromUtf8(file.string());
+    EXPECT_NE(Preload(DownloadMode::Appliance).errorMessage.find(reason), std::wstring::npos);
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_NE(m_download.GetStatus().ErrorMessage.find(reason), std::wstring::npos);
+    EXPECT_EQ(m_site.CountRequests("*"), 0);
+
+    std::filesystem::remove(file);
+    ASSERT_TRUE(m_download.GetStatus().CanRetry);
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_EQ(m_download.GetStatus().State, DownloadState::Completed);
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+}
+
 TEST_F(WizardThreads, PreloadOfAStalledSiteHasNoResultAndCanBeReplaced)
 {
     m_site.AddFault("/PackageList.xml", {Fault::Kind::Stall, 10, 1});

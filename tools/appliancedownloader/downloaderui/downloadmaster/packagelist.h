@@ -44,7 +44,7 @@ using PackageList = std::vector<OfferedPackage>;
 class PackageListPreload {
 public:
     // Fetches the file, unless an earlier call got a usable one, and reads it. Returns false when three attempts have
-    // failed or `stop` was set. Throws HRX when the file cannot be read.
+    // failed or `stop` was set. Throws HRX when the file or the proxy settings cannot be read.
     bool Load(const std::atomic<bool>& stop);
 
     const std::vector<PackageList>& GetLists() const { return m_lists; }   // in file order; may be empty

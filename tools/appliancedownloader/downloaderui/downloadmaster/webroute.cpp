@@ -63,7 +63,10 @@ web::web_proxy MakeProxy(const std::wstring& entry)
 ProxyConfiguration ReadSettings()
 {
     ProxyConfiguration settings;
-    HRX hr = GetUserProxyConfiguration(settings);
+    if (!GetUserProxyConfiguration(settings)) {
+        const HRESULT reason = HRESULT_FROM_WIN32(GetLastError());
+        Refuse(WEB_E_PROXY_SETTINGS, settings.source + L": " + LookupErrorMessage(reason));
+    }
     return settings;
 }
 

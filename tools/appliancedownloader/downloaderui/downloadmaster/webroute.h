@@ -2,7 +2,8 @@
 // An https address is fetched over https or not at all, and through the proxy that the user's settings name now.
 //
 // Whoever makes a request asks here which address it may use, and through which proxy. A failed request is never
-// repeated over http or past the proxy. So a site without https needs a base URL that begins with "http://".
+// repeated over http or past the proxy. So a site without https needs a base URL that begins with "http://". Proxy
+// settings that exist but cannot be read are a failure, and do not count as "no proxy".
 
 #include "platform/proxy.h"
 
@@ -26,6 +27,7 @@ constexpr HRESULT WEB_E_PROXY_NOT_FOUND = MakeResult(0x80040C07);
 constexpr HRESULT WEB_E_PROXY_UNREACHABLE = MakeResult(0x80040C08);
 constexpr HRESULT WEB_E_PROXY_WANTS_LOGIN = MakeResult(0x80040C09);
 constexpr HRESULT WEB_E_PROXY_REFUSES = MakeResult(0x80040C0A);
+constexpr HRESULT WEB_E_PROXY_SETTINGS = MakeResult(0x80040C0B);
 
 // "https://***@site/" for "https://user:secret@site/"; any other address unchanged. The base URL is read through this
 // function, so the secret reaches neither the log nor the terminal.
@@ -44,7 +46,7 @@ public:
     static CWebProxy* GetInstance();
 
     // Reads the user's settings again; running transfers keep their proxy. Call it before every start, resume and
-    // retry, but not on the UI thread: it may take seconds.
+    // retry, but not on the UI thread: it may take seconds. Throws HRX when they cannot be read.
     void InitProxy();
 
     // The proxy for a request to this address. Throws HRX when the settings name one that cannot be used.
