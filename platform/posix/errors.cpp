@@ -78,7 +78,8 @@ constexpr SystemText systemTexts[] = {
     {ERROR_WINHTTP_INVALID_SERVER_RESPONSE, L"The server sent an answer that is not valid."},
     {ERROR_WINHTTP_REDIRECT_FAILED, L"The server redirected the request to an address that cannot be reached."},
     {ERROR_WINHTTP_SECURE_FAILURE,
-     L"A secure connection to the server cannot be made: its certificate is not trusted."},
+     L"A secure connection to the server cannot be made: its certificate is not trusted. Check this computer's date, "
+     L"and in a web browser whether the network wants you to log in."},
 
     {uint32_t(E_NOTIMPL), L"This function is not available."},
     {uint32_t(E_NOINTERFACE), L"The component does not support the requested interface."},

@@ -90,8 +90,10 @@ TEST_F(RouteTest, NoFailureLeadsRoundTheProxyOrOutOfHttps)
         {"http://not a host", "", "is not a valid address: not:a host", "is not a valid address: not:a host"},
         {"", "127.0.0.1 1080", "only a SOCKS proxy", "only a SOCKS proxy"},
         {wantsLogin.GetAddress(), "", "The proxy wants a login", "The proxy wants a login"},
-        {refusesLogin.GetAddress(), "", "The proxy wants a login", "Error 401: "},
-        {refuses.GetAddress(), "", "The proxy does not connect", "Error 403: "},
+        {refusesLogin.GetAddress(), "", "The proxy wants a login",
+         "Error 401: Sample Fault (sent by the site or the proxy 127.0.0.1:"},
+        {refuses.GetAddress(), "", "The proxy does not connect",
+         "Error 403: Sample Fault (sent by the site or the proxy 127.0.0.1:"},
         {cuts.GetAddress(), "", throughCuts.c_str(), nullptr},
         {"", "", "A secure connection (https) to the site cannot be made", nullptr},
     };

@@ -320,6 +320,10 @@ TEST_F(ProgramTest, AFullDiskEndsTheRunAndNotTheDownload)
     std::ofstream(disk / "filler") << std::string(10 << 20, 'x');
 
     const ProgramResult full = Download(m_packages[0].guid, disk);
+    std::ofstream(disk / "filler") << std::string(24 << 20, 'x');
+    const std::string folderForLists = std::exchange(m_environment[1], "TMPDIR=" + disk.string());
+    const ProgramResult noRoomForList = Download();
+    m_environment[1] = folderForLists;
     fs::remove(disk / "filler");
     const ProgramResult again = Download(m_packages[0].guid, disk);
     const bool complete = fs::exists(disk / "sample.img") && !fs::exists(disk / "VelnoraDownloader");
@@ -327,6 +331,8 @@ TEST_F(ProgramTest, AFullDiskEndsTheRunAndNotTheDownload)
 
     EXPECT_EQ(full.exitCode, 255);
     EXPECT_TRUE(Contains(full.errors, "disk")) << full.errors;
+    EXPECT_TRUE(Contains(noRoomForList.errors, "disk is full")) << noRoomForList.errors;
+    EXPECT_TRUE(Contains(noRoomForList.errors, disk.string())) << noRoomForList.errors;
     EXPECT_EQ(again.exitCode, 0) << again.errors;
     EXPECT_TRUE(complete);
 }

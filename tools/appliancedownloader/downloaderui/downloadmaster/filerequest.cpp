@@ -170,7 +170,8 @@ void FileRequest::CheckResponse()
         ThrowTransportError(WEB_E_PROXY_WANTS_LOGIN, m_proxy);
     if (m_response.status_code() != status_codes::OK) {
         LOG(DBG, L"Response:" << m_response.to_string());
-        throw HttpStatusError{m_response.status_code(), m_response.reason_phrase()};
+        const bool isTunnelled = m_address.scheme() == "https";
+        throw HttpStatusError{m_response.status_code(), m_response.reason_phrase(), isTunnelled ? L"" : m_proxy};
     }
     TraceScope trace(DBG, L"Downloading file:" + m_targetPath);
     m_contentLength = m_response.headers().content_length();
@@ -196,7 +197,7 @@ void FileRequest::Write(BodyPipe::Bytes bytes)
     m_room -= bytes.size();
     if (!m_file)
         return;
-    HRX hr = WriteFile(m_file->Get(), bytes.data(), DWORD(bytes.size()), nullptr);
+    CheckFileCall(WriteFile(m_file->Get(), bytes.data(), DWORD(bytes.size()), nullptr), m_targetPath);
     m_written += bytes.size();
 }
 

@@ -25,6 +25,7 @@
 struct HttpStatusError {
     uint32_t status;
     std::string reason;
+    std::wstring proxy; // the one that may have sent it in place of the site; empty without one
 };
 
 class FileRequest : public std::enable_shared_from_this<FileRequest> {

@@ -167,8 +167,10 @@ void CSimpleDownloader::RecordFailure()
     try {
         throw;
     } catch (const HttpStatusError& error) {
+        const std::wstring sender =
+            error.proxy.empty() ? L"" : L" (sent by the site or the proxy " + error.proxy + L")";
         SetLastError(error.status,
-                     error.reason.empty() ? L"The server refused the request" : WideFromUtf8(error.reason));
+                     (error.reason.empty() ? L"The server refused the request" : WideFromUtf8(error.reason)) + sender);
     } catch (const pplx::task_canceled&) {
         SetLastError(uint32_t(E_ABORT), LookupErrorMessage(E_ABORT));
     } catch (const HRX& error) {
