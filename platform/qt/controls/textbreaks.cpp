@@ -56,8 +56,11 @@ int Step(QStringView text, int position, Direction direction, QTextLayout::Curso
 
     const TextRange near = SurroundingsInParagraph(text, {position, position}, LongestWord);
     const QTextLayout layout(Slice(text, near).toString());
-    return near.start + (direction == Direction::Forward ? layout.nextCursorPosition(position - near.start, mode)
-                                                         : layout.previousCursorPosition(position - near.start, mode));
+    const int next =
+        near.start + (direction == Direction::Forward ? layout.nextCursorPosition(position - near.start, mode)
+                                                      : layout.previousCursorPosition(position - near.start, mode));
+    // After a Thai or Indic letter, QTextLayout also stops inside a surrogate pair.
+    return SplitsSurrogatePair(text, next) ? next + (direction == Direction::Forward ? 1 : -1) : next;
 }
 
 TextRange RunOfOneClass(QStringView text, int position, EDITWORDBREAKPROC wordBreak)

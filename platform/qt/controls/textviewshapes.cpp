@@ -94,7 +94,7 @@ int TextView::PositionBeside(Side side) const
     constexpr std::pair<double, int> none{HUGE_VAL, 0};
     auto nearest = none;
     for (int at = 0; at <= last; ++at) {
-        if (!layout.isValidCursorPosition(at))
+        if (!layout.isValidCursorPosition(at) || SplitsSurrogatePair(m_text, piece.start + at))
             continue;
         if (const auto other = place(at); other > current)
             nearest = std::min(nearest, other);

@@ -254,6 +254,23 @@ TEST(TextView, ALongLineHasNoSeams)
     }
 }
 
+TEST(TextView, AnEmojiIsOneCharacterAfterAnyLetter)
+{
+    const QString emoji = "\U0001F600";
+    for (const QChar letter : QString("a\u05D0\u0E01\u0915\u0995\u0B95")) { // also Thai, Hindi, Bengali and Tamil
+        EXPECT_EQ(NextCharacter(letter + emoji, 1, Direction::Forward), 3) << int(letter.unicode());
+        EXPECT_EQ(NextCharacter(letter + emoji, 3, Direction::Backward), 1) << int(letter.unicode());
+    }
+    // With Hebrew in the line, the caret moves as the text is seen.
+    TextView view(L"\n");
+    view.SetFont(FontObject(MessageFont()).GetFace());
+    view.SetPlainText("\u05D0\u0E01" + emoji + 'x');
+    for (const Side side : {Side::Left, Side::Left, Side::Left, Side::Left, Side::Right, Side::Right, Side::Right}) {
+        view.Cursor().setPosition(view.PositionBeside(side));
+        EXPECT_NE(view.Cursor().position(), 3) << "inside the emoji";
+    }
+}
+
 TEST(TextLinks, EachKindIsFoundOnRequest)
 {
     const struct {
