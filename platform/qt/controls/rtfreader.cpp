@@ -45,16 +45,18 @@ struct State {
     int faceWeight = QFont::Normal; // some faces are light or heavy by themselves
     std::optional<int> font;        // by default that of \deff
     bool hidden = false;
+    bool listNumber = false; // the text is the number of a list item, with a tab behind it
     QTextBlockFormat paragraph;
     int lineSpacing = 0;
     bool proportionalSpacing = false;
     int fallbackLength = 1; // characters after \u that are a fallback for older readers
 };
 
-// Returns the address in the instruction of a field: HYPERLINK "address" \o "tip". Empty for other fields.
+// Returns the address in the instruction of a field: HYPERLINK "address" \o "tip". Empty for other fields, and for a
+// link to another place in the document.
 QString AddressOf(const QString& instruction)
 {
-    static const QRegularExpression pattern(R"--(^\s*HYPERLINK\s+"([^"]*)")--");
+    static const QRegularExpression pattern(R"--(^\s*HYPERLINK\s+(?|"([^"#][^"]*)"|([^\s"\\#]\S*)))--");
     return pattern.match(instruction).captured(1);
 }
 
@@ -166,7 +168,9 @@ private:
         if (m_skip > 0) {
             --m_skip;
         } else if (m_state.destination == Destination::Text) {
-            if (!m_state.hidden)
+            // A heading without a number may still have the tab that follows one.
+            const bool noNumber = m_state.listNumber && character == '\t' && IsAtParagraphStart();
+            if (!m_state.hidden && !noNumber)
                 m_text += character;
         } else if (m_state.destination == Destination::FontTable) {
             if (character != ';')
@@ -193,6 +197,8 @@ private:
             m_state.destination = Destination::FieldInstruction;
         else if (OtherTexts.contains(word))
             m_state.destination = Destination::Nowhere;
+        else if (word == "listtext")
+            m_state.listNumber = true;
         else if (word == "uc")
             m_state.fallbackLength = std::max(number.value_or(1), 0);
         else if (word == "u")
@@ -256,6 +262,9 @@ private:
         if (word == "par" || word == "row" || word == "\r" || word == "\n") {
             EndParagraph();
             m_newParagraph = true; // deferred to its first character, so the last \par adds no empty line
+        } else if (word == "sect" || word == "page" || word == "column") {
+            EndText(); // adds no empty line after a \par
+            m_newParagraph = true;
         } else if (word == "pard") {
             m_state.paragraph = {};
             m_state.lineSpacing = 0;
@@ -310,8 +319,10 @@ private:
             else
                 format.clearForeground();
         } else if (word == "fldrslt") {
-            format.setAnchor(true);
-            format.setAnchorHref(AddressOf(std::exchange(m_instruction, {})));
+            if (const QString address = AddressOf(std::exchange(m_instruction, {})); !address.isEmpty()) {
+                format.setAnchor(true);
+                format.setAnchorHref(address);
+            }
         }
     }
 
@@ -340,6 +351,8 @@ private:
         m_cursor.insertText(m_text, format);
         m_text.clear();
     }
+
+    bool IsAtParagraphStart() const { return m_text.isEmpty() && (m_newParagraph || m_cursor.atBlockStart()); }
 
     void BeginParagraph()
     {

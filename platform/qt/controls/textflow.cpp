@@ -50,7 +50,7 @@ private:
         const Qt::Alignment alignment = AlignmentOf(format, rightToLeft);
         double left = format.leftMargin() + format.textIndent();
         for (int position = start; position <= end; left = format.leftMargin()) {
-            TextFlow::Line line = FillLine({position, end}, left);
+            TextFlow::Line line = FillLine({position, end}, left, format.leftMargin());
             line.rightToLeft = rightToLeft;
             line.alignment = alignment;
             PlaceLine(line, format);
@@ -92,13 +92,14 @@ private:
     }
 
     // Makes the first line of `rest`, with its pieces.
-    TextFlow::Line FillLine(TextRange rest, double left)
+    TextFlow::Line FillLine(TextRange rest, double left, double leftMargin)
     {
         std::vector<TextFlow::Piece>& pieces = m_flow.pieces;
         TextFlow::Line line{};
         line.start = rest.start;
         line.firstPiece = pieces.size();
-        AddFittingPieces(rest, left);
+        line.leftMargin = leftMargin;
+        AddFittingPieces(rest, left, leftMargin);
         line.end = pieces.back().end;
         line.wrapped = line.end < rest.end && m_text[line.end] != QChar::LineSeparator;
         if (line.wrapped) {
@@ -114,7 +115,7 @@ private:
     }
 
     // Takes at least one character. Blanks may hang over the edge.
-    void AddFittingPieces(TextRange rest, double left)
+    void AddFittingPieces(TextRange rest, double left, double leftMargin)
     {
         const double right = m_options.wrapWidth ? m_options.wrapWidth : HUGE_VAL;
         const char16_t* const units = m_text.utf16();
@@ -126,8 +127,8 @@ private:
             const bool pair = QChar::isHighSurrogate(units[piece.end]) && SplitsSurrogatePair(m_text, piece.end + 1);
             const char32_t character =
                 pair ? QChar::surrogateToUcs4(units[piece.end], units[piece.end + 1]) : units[piece.end];
-            const double advance = character == '\t' ? m_options.tabStop - std::fmod(piece.width, m_options.tabStop)
-                                                     : run->widths->Advance(previous, character);
+            const double advance =
+                character == '\t' ? WidthOfTab(piece, leftMargin) : run->widths->Advance(previous, character);
             // A character without width belongs to the one before it.
             if (advance > 0 && piece.end > rest.start) {
                 if (character != ' ' && piece.left + piece.width + advance > right)
@@ -142,6 +143,12 @@ private:
             previous = character == '\t' ? 0 : character;
         }
         m_flow.pieces.push_back(piece);
+    }
+
+    double WidthOfTab(const TextFlow::Piece& before, double leftMargin) const
+    {
+        const double toMargin = leftMargin - before.left - before.width;
+        return toMargin > 0 ? toMargin : m_options.tabStop - std::fmod(before.width, m_options.tabStop);
     }
 
     void PlaceLine(TextFlow::Line& line, const QTextBlockFormat& paragraph)

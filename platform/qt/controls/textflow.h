@@ -41,7 +41,8 @@ struct TextFlow {
         int top;
         int height;
         int baseline;
-        bool wrapped; // the next line starts at `end`
+        double leftMargin; // of the paragraph; a tab in front of it leads there, as in a list item
+        bool wrapped;      // the next line starts at `end`
         bool rightToLeft;
         Qt::Alignment alignment;
         size_t firstPiece;

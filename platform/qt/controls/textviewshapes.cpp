@@ -58,6 +58,8 @@ const QTextLayout& TextView::Shape(const Line& line, const Piece& piece) const
     option.setWrapMode(QTextOption::NoWrap);
     option.setTextDirection(line.rightToLeft ? Qt::RightToLeft : Qt::LeftToRight);
     option.setTabStopDistance(m_options.tabStop);
+    if (line.leftMargin > piece.left)
+        option.setTabs({{line.leftMargin - piece.left, QTextOption::LeftTab}});
     const double room = line.pieceCount == 1 ? m_room.width() - CaretWidth - piece.left : 0;
 
     Piece shown = piece;

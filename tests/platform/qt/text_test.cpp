@@ -1,7 +1,10 @@
+#include "platform/qt/controls/rtfreader.h"
 #include "platform/qt/controls/textlinks.h"
 #include "platform/qt/controls/textview.h"
 #include "platform/qt/textlayout.h"
 #include "tests/platform/qt/canvas.h"
+
+#include <QTextBlock>
 
 #include <gtest/gtest.h>
 
@@ -269,6 +272,64 @@ TEST(TextView, AnEmojiIsOneCharacterAfterAnyLetter)
         view.Cursor().setPosition(view.PositionBeside(side));
         EXPECT_NE(view.Cursor().position(), 3) << "inside the emoji";
     }
+}
+
+TEST(Rtf, OnlyAnAddressIsALink)
+{
+    const std::pair<const char*, const char*> fields[] = {
+        {R"(HYPERLINK "https://a.example/b" \\o "tip")", "https://a.example/b"},
+        {"HYPERLINK https://a.example/b", "https://a.example/b"},
+        {R"(HYPERLINK \\l "chapter")", ""},
+        {R"(HYPERLINK "#chapter")", ""},
+        {R"(DATE \\@ "d MMMM")", ""},
+        {"PAGE", ""},
+        {"", ""},
+    };
+    for (const auto& [instruction, address] : fields) {
+        QTextDocument document;
+        ReadRtf(std::string(R"({\rtf1{\field{\*\fldinst )") + instruction + R"(}{\fldrslt shown}}})", document);
+        EXPECT_EQ(document.toPlainText(), "shown");
+        const QTextCharFormat format =
+            document.allFormats().at(document.begin().begin().fragment().charFormatIndex()).toCharFormat();
+        EXPECT_EQ(format.anchorHref().toStdString(), address);
+        EXPECT_EQ(format.isAnchor(), *address != 0) << instruction;
+        EXPECT_EQ(format.fontUnderline(), *address != 0) << instruction;
+    }
+}
+
+TEST(Rtf, ABreakSeparatesTheTextAroundIt)
+{
+    QTextDocument document;
+    ReadRtf(R"({\rtf1 one\page two\column three\sect four\par\sect five\sect})", document);
+    EXPECT_EQ(document.toPlainText(), "one\ntwo\nthree\nfour\nfive");
+}
+
+// Word processors write a list item as a hanging line: its number, a tab, and the text at the left margin.
+TEST(Rtf, AListItemStandsInOneColumn)
+{
+    for (const char* const indent : {R"(\li360\fi-360)", R"(\li720\fi-360)", R"(\li1500\fi-1500)"}) {
+        TextView view(L"\n");
+        view.SetFont(FontObject(MessageFont()).GetFace());
+        view.SetWrapping(true, Qt::AlignLeft);
+        view.SetRoom({0, 0, 250, 100});
+        ReadRtf(std::string(R"({\rtf1\pard)") + indent +
+                    R"({\listtext\bullet\tab}some words that need more than one line here\par})",
+                view.Document());
+        view.TextChanged();
+        ASSERT_GT(view.Lines().size(), 1U);
+        const int second = view.Lines()[1].start;
+        EXPECT_EQ(view.PlaceOf(2).x(), view.PlaceOf(second).x()) << indent;
+        EXPECT_LT(view.PlaceOf(0).x(), view.PlaceOf(2).x());
+    }
+}
+
+TEST(Rtf, ATabAloneIsNoListNumber)
+{
+    QTextDocument document;
+    ReadRtf(
+        R"({\rtf1{\listtext\plain \tab}Heading\par{\listtext\plain \tab}Another\par{\listtext{\b 1.}\tab}Item\par})",
+        document);
+    EXPECT_EQ(document.toPlainText(), "Heading\nAnother\n1.\tItem");
 }
 
 TEST(TextLinks, EachKindIsFoundOnRequest)

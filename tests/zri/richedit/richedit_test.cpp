@@ -220,9 +220,12 @@ TEST_F(RichEdit, OpensALinkWhenTheButtonIsReleased)
     Drag({100, FirstWord.y}, FirstWord);
     EXPECT_EQ(links, (std::vector<std::wstring>{L"https://a.example/b", L"me@a.example"}));
 
-    SetText(L"{\\rtf1{\\field{\\fldrslt for{\\b matted}}}\\par{\\field{\\fldrslt other}}}");
+    SetText(L"{\\rtf1{\\field{\\fldinst HYPERLINK \"https://c.example\"}{\\fldrslt for{\\b matted}}}}");
     Click(FirstWord);
-    EXPECT_EQ(links.back(), L"formatted");
+    EXPECT_EQ(links.back(), L"https://c.example");
+    SetText(L"{\\rtf1{\\field{\\fldinst PAGEREF chapter}{\\fldrslt Chapter 7}}}");
+    Click(FirstWord);
+    EXPECT_EQ(links.size(), 3U);
 
     SetText(L"");
     Type(L"www.typed.example");
