@@ -1,5 +1,7 @@
 #include "platform/qt/fonts.h"
 
+#include <QFontInfo>
+
 #include <algorithm>
 #include <cmath>
 
@@ -29,11 +31,26 @@ struct FaceName {
     bool designed = false;
 };
 
+// Returns the requested family if it is installed, otherwise what the system replaces it by.
+QString SystemFamily(const QString& requested)
+{
+    return QFontInfo(QFont(requested)).family();
+}
+
+// For well-known faces the system has substitutes of the same widths. A face that it does not know gets the design's
+// substitutes, not the system's general default.
+QStringList FamiliesFor(const QString& requested)
+{
+    static const QString general = SystemFamily("sans-serif");
+    const QString family = SystemFamily(requested);
+    return (family == general ? QStringList(requested) : QStringList{requested, family}) + Substitutes();
+}
+
 FaceName FindFace(const std::wstring& name)
 {
     const std::wstring design = DesignFace;
     if (!name.empty() && name.compare(0, design.size(), design) != 0)
-        return {QStringList(QString::fromStdWString(name)) + Substitutes()};
+        return {FamiliesFor(QString::fromStdWString(name))};
     const std::wstring variant = name.size() > design.size() ? name.substr(design.size() + 1) : std::wstring();
     const int weight = variant == L"Light" ? FW_LIGHT : variant == L"Semibold" ? FW_SEMIBOLD : 0;
     return {Substitutes(), weight, true};

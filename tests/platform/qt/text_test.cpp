@@ -4,6 +4,7 @@
 #include "platform/qt/textlayout.h"
 #include "tests/platform/qt/canvas.h"
 
+#include <QFontInfo>
 #include <QTextBlock>
 
 #include <gtest/gtest.h>
@@ -107,6 +108,22 @@ TEST_F(TextDrawing, ExtentAndDrawTextAgree)
     UseFont(-16);
     EXPECT_EQ(Measure(L"Hg", DT_SINGLELINE).cy, 21) << "lines keep their height whatever face is installed";
     EXPECT_EQ(Measure(L"", DT_SINGLELINE).cy, 0);
+}
+
+// Documents ask for fonts that this system replaces by others with the same widths.
+TEST_F(TextDrawing, TheSystemNamesTheSubstituteForAFont)
+{
+    const auto familyOf = [](const wchar_t* name) {
+        LOGFONTW description{};
+        std::wcsncpy(description.lfFaceName, name, LF_FACESIZE - 1);
+        return QFontInfo(FontObject(description).GetFace().font).family();
+    };
+    for (const auto& [name, generic] :
+         {std::pair{L"Times New Roman", "Times New Roman"}, {L"Courier New", "Courier New"}}) {
+        EXPECT_EQ(familyOf(name), QFontInfo(QFont(generic)).family());
+        EXPECT_NE(familyOf(name), familyOf(L"Segoe UI"));
+    }
+    EXPECT_EQ(familyOf(L"No Such Face"), familyOf(L"Segoe UI"));
 }
 
 TEST_F(TextDrawing, AlignsInsideTheRectangle)
