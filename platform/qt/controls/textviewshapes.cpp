@@ -22,6 +22,15 @@ void AddFormat(QList<QTextLayout::FormatRange>& formats, TextRange piece, TextRa
         formats.append({start - piece.start, length, format});
 }
 
+// The place of a selected line end. Qt would leave a gap before it when the last letter reaches beyond its own width.
+QRectF LineEnd(const QTextLine& line, bool rightToLeft)
+{
+    const QRectF text = line.naturalTextRect();
+    const double width = text.height() / 4;
+    const double left = text.left() + (rightToLeft ? -width : line.horizontalAdvance());
+    return {left, text.top(), width, text.height()};
+}
+
 bool HasRightToLeft(QStringView text)
 {
     return std::ranges::any_of(text, [](QChar character) {
@@ -200,15 +209,20 @@ void TextView::PaintPiece(QPainter& painter, const Look& look, const Line& line,
     QTextCharFormat format;
     format.setBackground(ToQColor(GetSysColor(COLOR_HIGHLIGHT)));
     format.setForeground(ToQColor(GetSysColor(COLOR_HIGHLIGHTTEXT)));
-    QList<QTextLayout::FormatRange> selections;
-    AddFormat(selections, piece, m_converted, format);
-    if (look.selection) {
-        const bool endsLine = piece.end == line.end && !line.wrapped; // a selected line end is shown too
-        AddFormat(selections, {piece.start, piece.end + endsLine}, {m_cursor.selectionStart(), m_cursor.selectionEnd()},
-                  format);
-    }
     const QTextLayout& layout = Shape(line, piece);
-    layout.draw(&painter, Corner() + QPointF(piece.left, line.baseline - layout.lineAt(0).ascent()), selections);
+    const QTextLine shaped = layout.lineAt(0);
+    const QPointF corner = Corner() + QPointF(piece.left, line.baseline - shaped.ascent());
+    const TextRange shown{piece.start, piece.start + int(layout.text().size())};
+    QList<QTextLayout::FormatRange> selections;
+    AddFormat(selections, shown, m_converted, format);
+    if (look.selection) {
+        const TextRange selected{m_cursor.selectionStart(), m_cursor.selectionEnd()};
+        AddFormat(selections, shown, selected, format);
+        const bool endsLine = shown.end < piece.end || (piece.end == line.end && !line.wrapped);
+        if (endsLine && selected.Contains(shown.end))
+            painter.fillRect(LineEnd(shaped, line.rightToLeft).translated(corner).toAlignedRect(), format.background());
+    }
+    layout.draw(&painter, corner, selections);
 }
 
 } // namespace QtLayer

@@ -256,6 +256,30 @@ TEST(TextView, WrapsLikeDrawnText)
     }
 }
 
+// Some letters reach beyond their own width.
+TEST(TextView, ASelectionOverAWrappedLineHasNoGap)
+{
+    for (char letter = 'a'; letter <= 'z'; ++letter) {
+        TextView view(L"\n");
+        view.SetFont(FontObject(MessageFont()).GetFace());
+        view.SetWrapping(true, Qt::AlignLeft);
+        view.SetRoom({0, 0, 100, 40});
+        view.SetPlainText(QString("nnn") + letter + " nnnnnnnnnnnnn");
+        view.Cursor().select(QTextCursor::Document);
+        ASSERT_EQ(view.Lines().size(), 2U);
+        QImage image(100, 40, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QPainter painter(&image);
+        view.Paint(painter, {Qt::black});
+        int end = 100;
+        while (end > 0 && image.pixelColor(end - 1, 1) == Qt::white)
+            --end;
+        EXPECT_GT(end, 20);
+        for (int x = 0; x < end; ++x)
+            EXPECT_NE(image.pixelColor(x, 1), QColor(Qt::white)) << letter << " " << x;
+    }
+}
+
 TEST(TextView, ALongLineHasNoSeams)
 {
     const FontObject font(MessageFont());
