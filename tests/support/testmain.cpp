@@ -22,6 +22,7 @@ public:
         Set("VELNORA_LOCK_FOLDER", "run");
         Set("TMPDIR", "tmp");
         Set("HOME", "home");
+        setenv("LC_ALL", "C.UTF-8", 1); // the user's digits and date formats
     }
 
     ~PrivateHome()

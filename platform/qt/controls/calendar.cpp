@@ -224,13 +224,19 @@ void Calendar::Paint(HDC context)
 void Calendar::PaintHeader(QPainter& painter) const
 {
     const QLocale locale;
-    const QString title = locale.standaloneMonthName(Marked().month()) + ' ' + QString::number(Marked().year());
+    const QString title = locale.standaloneMonthName(Marked().month()) + ' ' + locale.toString(Marked(), u"yyyy");
     DrawCentered(painter, *BoldFont(*Font()), Cells(TitleRow, 0, DaysInWeek), title, SystemColor(COLOR_WINDOWTEXT));
+    const auto nameOfColumn = [&](int column, QLocale::FormatType format) {
+        return locale.standaloneDayName(FirstShown(Marked()).addDays(column).dayOfWeek(), format);
+    };
+    QLocale::FormatType format = QLocale::ShortFormat;
     for (int column = 0; column < DaysInWeek; ++column) {
-        const int weekday = FirstShown(Marked()).addDays(column).dayOfWeek();
-        DrawCentered(painter, *Font(), Cells(WeekdayRow, column),
-                     locale.standaloneDayName(weekday, QLocale::ShortFormat), SystemColor(COLOR_GRAYTEXT));
+        if (MeasureLine(Font()->GetFace(), nameOfColumn(column, format)).width > CellSize.width())
+            format = QLocale::NarrowFormat; // for all: the "short" names of some languages are long
     }
+    for (int column = 0; column < DaysInWeek; ++column)
+        DrawCentered(painter, *Font(), Cells(WeekdayRow, column), nameOfColumn(column, format),
+                     SystemColor(COLOR_GRAYTEXT));
 }
 
 void Calendar::PaintButton(QPainter& painter, const Button& button) const
@@ -252,7 +258,7 @@ void Calendar::PaintButton(QPainter& painter, const Button& button) const
         else if (button.date == QDate::currentDate())
             FillFrame(painter, face, 1, ink(COLOR_HIGHLIGHT));
         const int plain = button.date.month() == Marked().month() ? COLOR_WINDOWTEXT : COLOR_WINDOWFRAME;
-        DrawCentered(painter, *Font(), face, QString::number(button.date.day()),
+        DrawCentered(painter, *Font(), face, QLocale().toString(button.date, u"d"),
                      ink(marked ? COLOR_HIGHLIGHTTEXT : plain));
     }
 }

@@ -126,7 +126,7 @@ QString DatePicture::Show(const Part& part, const QDateTime& value)
     }
     if (part.kind == Kind::Hour && part.pattern.startsWith('h')) {
         const int hour = (value.time().hour() + 11) % 12 + 1;
-        return QString::number(hour).rightJustified(part.pattern.size(), '0');
+        return QLocale().toString(QTime(hour, 0), part.pattern.toUpper());
     }
     return QLocale().toString(value, part.kind == Kind::Year && part.pattern.size() < 2 ? "yy" : part.pattern);
 }

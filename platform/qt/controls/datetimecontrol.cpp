@@ -144,8 +144,8 @@ LRESULT DateTimeControl::Handle(UINT message, WPARAM wParam, LPARAM lParam)
         HandleKey(int(wParam));
         return 0;
     case WM_CHAR:
-        if (wParam >= '0' && wParam <= '9')
-            TypeDigit(int(wParam - '0'));
+        if (const int digit = QChar::digitValue(char32_t(wParam)); digit >= 0) // of any script
+            TypeDigit(digit);
         else if (m_digits > 0 && (wParam == ' ' || QChar::isPunct(char32_t(wParam))))
             MoveField(1); // the separator after a field that is not full
         return 0;

@@ -2,6 +2,8 @@
 #include "tests/platform/qt/canvas.h"
 #include "tests/platform/qt/controlsfixture.h"
 
+#include <QLocale>
+
 namespace {
 
 class RichEditTest : public ControlsTest {
@@ -222,6 +224,18 @@ TEST_F(DateTimeTest, ASeparatorEndsAFieldThatIsNotFull)
     SetFocus(withBlanks);
     Type(withBlanks, L"1 2 2025");
     EXPECT_EQ(TextOf(withBlanks), L"1 2 2025");
+}
+
+TEST_F(DateTimeTest, ShowsAndTakesTheDigitsOfTheUsersLanguage)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale::Persian);
+    const HWND picker = CreatePicker(0, L"d.M.yyyy h:mm");
+    EXPECT_EQ(TextOf(picker), L"\u06F3\u06F1.\u06F1.\u06F2\u06F0\u06F2\u06F4 \u06F1:\u06F0\u06F5");
+    SetFocus(picker);
+    Type(picker, L"\u06F1\u06F2");
+    EXPECT_EQ(TextOf(picker), L"\u06F1\u06F2.\u06F1.\u06F2\u06F0\u06F2\u06F4 \u06F1:\u06F0\u06F5");
+    QLocale::setDefault(before);
 }
 
 TEST_F(DateTimeTest, KeepsItsRangeAndMayHaveNoDate)
