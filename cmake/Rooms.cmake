@@ -72,7 +72,7 @@ function(embed_library program name)
   # The program copies the library at every start, so only a debug build compiles the symbols and line numbers in. In
   # any build <name>.so has them, and the build ID of the copy.
   set(copy ${CMAKE_CURRENT_BINARY_DIR}/${name}.embedded)
-  add_custom_command(TARGET ${name} POST_BUILD BYPRODUCTS ${copy} COMMAND_EXPAND_LISTS
+  add_custom_command(TARGET ${name} POST_BUILD BYPRODUCTS ${copy} COMMAND_EXPAND_LISTS VERBATIM
                      COMMAND ${CMAKE_OBJCOPY} $<$<NOT:$<CONFIG:Debug>>:--strip-all> $<TARGET_FILE:${name}> ${copy})
   add_dependencies(${program} ${name})
   add_resource(${program} LIBRARY ${name} ${copy})
