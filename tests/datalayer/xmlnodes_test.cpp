@@ -337,8 +337,7 @@ TEST(XmlNodes, DeepDocumentsAreRefusedOnSmallStacksToo)
 // The fuzzer's seed documents and its findings.
 TEST(XmlNodes, FuzzerDocumentsAreReadAndReread)
 {
-    const std::filesystem::path folder = std::filesystem::path(__FILE__).parent_path() / "../fuzz/nodereader";
-    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+    for (const auto& entry : std::filesystem::directory_iterator(FUZZER_DOCUMENTS)) {
         std::ifstream file(entry.path(), std::ios::binary);
         const std::string input(std::istreambuf_iterator<char>(file), {});
         EXPECT_TRUE(ReadsAndRereadsTheSame(input)) << entry.path().filename();
