@@ -64,7 +64,10 @@ void AttributeSet::Set(Attribute attribute)
 
 bool AttributeSet::Remove(std::wstring_view name)
 {
-    return std::erase_if(m_attributes, [&](const Attribute& each) { return each.Name() == name; }) != 0;
+    const Attribute* const found = Find(name);
+    if (found)
+        m_attributes.erase(m_attributes.begin() + (found - m_attributes.data()));
+    return found;
 }
 
 void AttributeSet::Release()
