@@ -130,9 +130,15 @@ ErrorText CurrentExceptionText()
     }
 }
 
-HRESULT ReportHRX(const HRES& error)
+HRESULT ReportHRX(const HRES& error, std::wstring_view details)
 {
-    return error.Failed() ? Publish(error.GetCode(), [&] { return MakeErrorText(error); }) : error.GetCode();
+    if (error.Succeeded())
+        return error.GetCode();
+    return Publish(error.GetCode(), [&] {
+        ErrorText text = MakeErrorText(error);
+        text.description += details;
+        return text;
+    });
 }
 
 HRESULT ReportCurrentException() noexcept

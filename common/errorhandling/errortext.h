@@ -44,8 +44,9 @@ ErrorText CurrentExceptionText();
 std::wstring LookupErrorMessage(HRESULT code);
 
 // At an interface boundary, catch HRX by reference and return this function's result. It stores the full text in the
-// thread's error object, from which the caller's HRESULT check restores it.
-HRESULT ReportHRX(const HRES& error);
+// thread's error object, from which the caller's HRESULT check restores it. The details are appended to the
+// description.
+HRESULT ReportHRX(const HRES& error, std::wstring_view details = {});
 // The same for CurrentExceptionText; only inside a catch block.
 HRESULT ReportCurrentException() noexcept;
 // Reports a failure without throwing. The text, if given, is appended to the description unchanged.

@@ -1,5 +1,6 @@
 #include "common/helpers/flagset.h"
 
+#include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"
 #include "platform/text.h"
 
@@ -23,9 +24,11 @@ bool ParseFlagSet(std::wstring_view text, FlagNameTable table, uint32_t* value, 
         uint32_t flag = 0;
         LONG number = 0;
         if (!FindFlagName(table, part, ignoreCase, &flag)) {
-            if (!TryParseLong(part, &number) || number == 0)
-                continue;
+            if (!TryParseLong(part, &number))
+                LOG(WARN, L"Unknown flag '" << part << L"'");
             flag = uint32_t(number);
+            if (flag == 0)
+                continue;
         }
         flags |= flag;
         recognised = true;

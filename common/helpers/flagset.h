@@ -14,6 +14,6 @@ using FlagNameTable = std::span<const FlagName>; // searched in order
 // The value is stored only when the name is found.
 bool FindFlagName(FlagNameTable table, std::wstring_view name, bool ignoreCase, uint32_t* value = nullptr);
 
-// Stores the OR of all parts that are names in the table or non-zero numbers, and skips the others. Returns false and
-// leaves `value` unchanged if no part was recognised.
+// Stores the OR of all parts that are names in the table or non-zero numbers. Skips the others; the log has those that
+// are neither a name nor a number. Returns false and leaves `value` unchanged if no part was recognised.
 bool ParseFlagSet(std::wstring_view text, FlagNameTable table, uint32_t* value = nullptr, bool ignoreCase = false);

@@ -27,25 +27,24 @@ private:
     ImageMode m_saved = get_image_mode();
 };
 
-// Runs a public operation. Operations nest, because controls load layouts too; only the outermost logs a failure.
+// Runs a public operation. Operations nest, because controls load layouts too. Each adds the name of its document to a
+// failure, and the outermost logs it.
 template <class Body>
-HRESULT run_load(const std::wstring& subject, const Body& body)
+HRESULT run_load(const ZriLoadContext& context, const std::wstring& subject, const Body& body)
 {
     const DocumentCacheScope documents;
     const LoadScope load;
-    const auto log_failure = [&](const HRES& error) {
+    const auto report = [&](const HRES& error) {
+        const HRES named = report_document_error(error, context.documentPath);
         if (load.is_outermost())
-            LogFailed(L"ZRI: loading '" + subject + L"'", error);
+            LogFailed(L"ZRI: loading '" + subject + L"'", named);
+        return ReportHRX(named);
     };
     try {
         const HRES result = body();
-        if (result.Succeeded())
-            return S_OK;
-        log_failure(result);
-        return ReportHRX(result);
+        return result.Succeeded() ? S_OK : report(result);
     } catch (const HRX& error) {
-        log_failure(error);
-        throw;
+        ThrowHR(report(error));
     }
 }
 
@@ -85,7 +84,7 @@ ZriLoader::ZriLoader(ZriLoadContext context, const ControlPtr& control, bool ann
 HRESULT ZriLoader::load_into_item(const ItemPtr& item, const std::wstring& reference, const std::wstring& nodePath,
                                   bool finish)
 {
-    return run_load(reference, [&] {
+    return run_load(m_context, reference, [&] {
         std::optional<ScopedValue<std::vector<void*>>> pageAsOwner;
         if (m_context.ownerAddresses.empty() && m_context.page)
             pageAsOwner.emplace(m_context.ownerAddresses, std::vector{m_context.page});
@@ -100,7 +99,7 @@ HRESULT ZriLoader::load_into_item(const ItemPtr& item, const std::wstring& refer
 HRESULT ZriLoader::load_external_item(const ItemListPtr& list, const std::wstring& reference,
                                       const std::wstring& nodePath, bool finish)
 {
-    return run_load(reference, [&] {
+    return run_load(m_context, reference, [&] {
         const HRESULT result = list ? load_document_items(list, reference, nodePath) : E_FAIL;
         if (SUCCEEDED(result) && finish)
             finish_list(list);
@@ -110,7 +109,7 @@ HRESULT ZriLoader::load_external_item(const ItemListPtr& list, const std::wstrin
 
 HRESULT ZriLoader::open_document(const std::wstring& reference)
 {
-    return run_load(reference, [&] {
+    return run_load(m_context, reference, [&] {
         const ImageModeScope imageMode;
         return open(split_file_reference(reference).file);
     });
@@ -120,7 +119,7 @@ HRESULT ZriLoader::load_node_into_item(const ItemPtr& item, const HVNodePtr& nod
 {
     if (!item || !node)
         return E_INVALIDARG;
-    return run_load(node.GetName(), [&] {
+    return run_load(m_context, node.GetName(), [&] {
         const ScopedValue depth(m_depth, 0);
         load_item(item, node);
         finish_list(item->children);
@@ -132,7 +131,7 @@ HRESULT ZriLoader::load_list_from_node(const ItemListPtr& list, const HVNodePtr&
 {
     if (!list || !node)
         return E_INVALIDARG;
-    return run_load(node.GetName(), [&] {
+    return run_load(m_context, node.GetName(), [&] {
         load_child_items(*list, node);
         finish_list(list);
         return S_OK;
@@ -159,7 +158,7 @@ ItemPtr ZriLoader::load_template_item(const std::wstring& nodePath)
 ItemPtr ZriLoader::load_item_from_path(const std::wstring& reference)
 {
     ItemPtr item = ZRItem::make_named();
-    HRX hr = run_load(reference, [&] {
+    HRX hr = run_load(m_context, reference, [&] {
         follow_reference(item, reference, ReferenceKind::Item, nullptr);
         finish_list(item->children);
         return S_OK;

@@ -1,5 +1,6 @@
 #include "common/zri/graphics/image_holder.h"
 
+#include "common/errorhandling/errorhandling.h"
 #include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
 #include "common/zri/markup/documents.h"
@@ -31,8 +32,14 @@ bool ImageHolder::load_file(const std::wstring& path, bool gdiplus)
     if (!gdiplus && !FileExists(find_layout_file(path)) && load_resource(path))
         return true;
     std::string file;
-    return SUCCEEDED(load_layout_text(path, file, image_resource_type(path))) &&
-           load(std::as_bytes(std::span(file)), gdiplus);
+    if (const HRES read = load_layout_text(path, file, image_resource_type(path)); read.Failed()) {
+        LOG(WARN, L"ZRI: a picture cannot be read: " << read);
+        return false;
+    }
+    if (load(std::as_bytes(std::span(file)), gdiplus))
+        return true;
+    LOG(WARN, L"ZRI: a picture is damaged: " << display_layout_file(path));
+    return false;
 }
 
 // Most pictures of a window are for other pages and states, and many are never shown.

@@ -63,7 +63,7 @@ HVNodePtr load_properties_file(const FileReference& reference)
     HVNodePtr properties;
     if (reference.nodePath.empty()) {
         properties = make_node(L"control.props");
-        parse_xml_into_node(load_layout_text_or_throw(reference.file, L"XML"), properties);
+        load_xml_into_node(reference.file, properties);
         return properties;
     }
     const LayoutDocumentPtr document = load_layout_document(reference.file);
@@ -150,6 +150,8 @@ ControlPtr ZriLoader::create_control(const HVNodePtr& node)
         return nullptr;
     count_loaded_control();
     ControlPtr control = providers->create_child_control(type, node);
+    if (!control)
+        LOG(WARN, L"ZRI: unknown control type '" << type << L"': " << display_layout_file(m_context.documentPath));
     // A provider may supply a control of its own, such as a page. Two items cannot share it, nor can it lie in itself.
     if (control && hosted::get_host_item(*control)) {
         const std::wstring reason = L"\n\nthe control '" + type + L"' has an item already";

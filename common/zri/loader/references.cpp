@@ -5,15 +5,15 @@
 #include "common/zri/items/item_list.h"
 #include "common/zri/loader/tab_order.h"
 #include "common/zri/zri_loader.h"
-#include "platform/text.h"
 
 namespace ZRILibrary {
 
 namespace {
 
-[[noreturn]] void throw_reference_error(HRESULT code, const wchar_t* format, const std::wstring& reference)
+[[noreturn]] void throw_missing_node(const std::wstring& reference)
 {
-    ThrowHR(SetErrorInfoFromHResultWithText(code, FormatText(format, reference.c_str()).c_str()));
+    const std::wstring text = L"\n\nload_external_item failed: item node not found\n'" + reference + L"'";
+    ThrowHR(SetErrorInfoFromHResultWithText(E_FAIL, text.c_str()));
 }
 
 ZriLoadContext copy_without_tab_order(ZriLoadContext& context)
@@ -28,8 +28,8 @@ void ZriLoader::follow_reference(const ItemPtr& item, const std::wstring& refere
                                  const HVNodePtr& holder)
 {
     if (const FileReference file = split_file_reference(reference); file.hasScheme) {
-        if (const HRESULT result = load_from_file(item, file, kind); FAILED(result))
-            throw_reference_error(result, L"\n\nload_external_item failed\n'%s'", reference);
+        if (const HRES result = load_from_file(item, file, kind); result.Failed())
+            ThrowHR(ReportHRX(result, L"\n\nload_external_item failed\n'" + reference + L"'"));
         return;
     }
 
@@ -37,7 +37,7 @@ void ZriLoader::follow_reference(const ItemPtr& item, const std::wstring& refere
     if (!node) {
         node = m_document ? m_document->find(reference) : nullptr;
         if (!node)
-            throw_reference_error(E_FAIL, L"\n\nload_external_item failed: item node not found\n'%s'", reference);
+            throw_missing_node(reference);
         // The holder may be a copy of the document's node, so the paths are compared.
         if (holder && node.GetFullPath() == holder.GetFullPath())
             return;

@@ -26,13 +26,30 @@ constexpr size_t MaximumIncludeDepth = 32;
 constexpr size_t MaximumIncludedNodes = 200'000;
 
 // Devices and pipes have the size 0, so they are never opened: reading one might not end.
-bool read_file(const std::wstring& path, std::string& text)
+HRES read_file(const std::wstring& path, std::string& text)
 {
     uint64_t size = 0;
-    if (!GetFileSizeByPath(path.c_str(), &size) || size > MaximumFileSize)
-        return false;
+    HRES result = GetFileSizeByPath(path.c_str(), &size);
+    if (result.Succeeded() && size > MaximumFileSize)
+        result = ERROR_FILE_TOO_LARGE;
     text.clear();
-    return size == 0 || ReadWholeFile(path.c_str(), text);
+    if (result.Succeeded() && size != 0)
+        result = ReadWholeFile(path.c_str(), text);
+    return result;
+}
+
+std::wstring quoted_name(const std::wstring& path)
+{
+    return L"\n'" + display_layout_file(path) + L"'";
+}
+
+std::vector<HVNodePtr> parse_document(const std::string& text, const std::wstring& path)
+{
+    try {
+        return parse_xml_nodes(text);
+    } catch (const HRX& error) {
+        ThrowHR(report_document_error(error, path));
+    }
 }
 
 // Counts the node and those below it; throws when there are too many, or too many levels.
@@ -52,14 +69,16 @@ public:
         if (const LayoutDocumentPtr* cached = m_cache.find(key))
             return *cached;
         if (std::ranges::find(m_openPaths, key) != m_openPaths.end() || m_openPaths.size() >= MaximumIncludeDepth)
-            return fail(L"\n\nlayout includes are circular or too deep\n'%s'", path);
+            return fail(L"\n\nlayout includes are circular or too deep", path);
 
         std::string text;
-        if (FAILED(load_layout_text(path, text, L"XML")))
-            return fail(L"\n\nlayout not found\n'%s'", path);
+        const HRESULT loaded = load_layout_text(path, text, L"XML");
+        if (loaded == E_FAIL) // missing
+            return nullptr;
+        HRX hr = loaded;
         if (text.size() > MaximumDocumentSize)
-            return fail(L"\n\nthe layout is too large\n'%s'", path);
-        std::vector<HVNodePtr> nodes = parse_xml_nodes(text);
+            return fail(L"\n\nthe layout is too large", path);
+        std::vector<HVNodePtr> nodes = parse_document(text, path);
         m_openPaths.push_back(key);
         if (!replace_includes(nodes, GetFolderOfPath(path)))
             return nullptr;
@@ -68,9 +87,9 @@ public:
     }
 
 private:
-    static LayoutDocumentPtr fail(const wchar_t* format, const std::wstring& path)
+    static LayoutDocumentPtr fail(const wchar_t* reason, const std::wstring& path)
     {
-        SetErrorInfoFromHResultWithText(E_FAIL, FormatText(format, path.c_str()).c_str());
+        SetErrorInfoFromHResultWithText(E_FAIL, (reason + quoted_name(path)).c_str());
         return nullptr;
     }
 
@@ -156,25 +175,25 @@ std::wstring find_layout_file(const std::wstring& name)
     return name;
 }
 
+std::wstring display_layout_file(const std::wstring& name)
+{
+    return DisplayPath(find_layout_file(name));
+}
+
 HRESULT load_layout_text(const std::wstring& path, std::string& text, std::wstring_view resourceType)
 {
-    if (const std::wstring file = find_layout_file(path); !IsRelativePath(file) && read_file(file, text))
-        return S_OK;
+    if (const std::wstring file = find_layout_file(path); !IsRelativePath(file) && FileExists(file)) {
+        const HRES read = read_file(file, text);
+        return read.Succeeded() ? S_OK : ReportHRX(read, quoted_name(file));
+    }
     const std::wstring name = GetFileNameAndExtension(path);
     if (const size_t dot = name.rfind(L'.'); resourceType.empty() && dot != name.npos)
         resourceType = std::wstring_view(name).substr(dot + 1);
     const std::span<const std::byte> resource = FindResourceData(nullptr, resourceType, name);
     if (!resource.data())
-        return E_FAIL;
+        return SetErrorInfoFromHResultWithText(E_FAIL, (L"\n\nfile not found" + quoted_name(path)).c_str());
     text.assign(reinterpret_cast<const char*>(resource.data()), resource.size());
     return S_OK;
-}
-
-std::string load_layout_text_or_throw(const std::wstring& path, std::wstring_view resourceType)
-{
-    std::string text;
-    HRX hr = load_layout_text(path, text, resourceType);
-    return text;
 }
 
 std::vector<HVNodePtr> parse_xml_nodes(std::string_view text)
@@ -184,10 +203,21 @@ std::vector<HVNodePtr> parse_xml_nodes(std::string_view text)
     return ReadAllNodes(MemoryNodeReader(XmlSerialization, 0, text).GetDeserializer());
 }
 
-void parse_xml_into_node(std::string_view text, HVNodePtr& node)
+void load_xml_into_node(const std::wstring& path, HVNodePtr& node)
 {
-    for (const HVNodePtr& child : parse_xml_nodes(text))
+    std::string text;
+    HRX hr = load_layout_text(path, text, L"XML");
+    for (const HVNodePtr& child : parse_document(text, path))
         node.AddChild(child);
+}
+
+HRESULT report_document_error(const HRES& error, const std::wstring& path)
+{
+    if (path.empty())
+        return ReportHRX(error);
+    const std::wstring name = quoted_name(path);
+    const bool isNamed = MakeErrorText(error).description.find(name) != std::wstring::npos;
+    return ReportHRX(error, isNamed ? std::wstring() : name);
 }
 
 // A node storage would merge in the same way, but it writes every value to the log, a password too.

@@ -35,14 +35,21 @@ std::wstring join_node_path(std::wstring_view parent, std::wstring_view child);
 // Returns the path of the file, or the name unchanged when there is no such file. The current folder is never searched:
 // a layout can start programs, so a file that happens to lie there must not replace one of the program's.
 std::wstring find_layout_file(const std::wstring& name);
+// How errors and the log name the file: with its whole path, unless it is one of the program's resources.
+std::wstring display_layout_file(const std::wstring& name);
 
-// Reads the bytes of the file, or else of the resource with the file's name. Without a resource type, the extension is
-// the type. Returns E_FAIL when there is neither.
+// Reads the bytes of the file or, when there is none, of the resource with the file's name. Without a resource type,
+// the extension is the type. Returns E_FAIL when there is neither, and the system's error for a file that cannot be
+// read; the thread's error info then names the file.
 HRESULT load_layout_text(const std::wstring& path, std::string& text, std::wstring_view resourceType = {});
-std::string load_layout_text_or_throw(const std::wstring& path, std::wstring_view resourceType = {});
 
-std::vector<HVNodePtr> parse_xml_nodes(std::string_view text);    // the top-level nodes; throws HRX
-void parse_xml_into_node(std::string_view text, HVNodePtr& node); // adds them to the node as children
+std::vector<HVNodePtr> parse_xml_nodes(std::string_view text); // the top-level nodes; throws HRX
+// Reads the file or resource, and adds its top-level nodes to the node as children. Throws HRX.
+void load_xml_into_node(const std::wstring& path, HVNodePtr& node);
+
+// Returns the error's code, and sets the thread's error info to its text with the document's name, unless the text has
+// that name already. Every step of loading does so: the first name in an error is that of the document at fault.
+HRESULT report_document_error(const HRES& error, const std::wstring& path);
 
 // The nodes of one document. It belongs to one thread.
 class LayoutDocument {
@@ -65,8 +72,8 @@ private:
 };
 using LayoutDocumentPtr = std::shared_ptr<LayoutDocument>;
 
-// Returns null when the document, or one that it includes, is missing, larger than 1 MB or includes itself; the
-// thread's error info then names the file. Throws HRX for malformed XML.
+// Returns null when the document, or one that it includes, is missing, larger than 1 MB or includes itself. Throws HRX
+// for one that cannot be read or is malformed. Either way the error names the file.
 LayoutDocumentPtr load_layout_document(const std::wstring& path);
 
 // While a scope is open on a thread, load_layout_document reads each file only once there.

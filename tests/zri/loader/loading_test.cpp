@@ -94,14 +94,18 @@ TEST_F(ItemAttributes, DescribeSharedFonts)
 TEST_F(ItemAttributes, NameImagesInTheDocumentsFolder)
 {
     folder.WriteBytes("pictures/red.png", Png(20, 10));
+    folder.WriteBytes("pictures/damaged.png", Png(20, 10).substr(0, 50));
     LoadItems(R"(<layout images="pictures" images.gdiplus="1">
         <a class="picture" image="red.png"/><missing class="picture" image="none.png"/>
+        <damaged class="picture" image="damaged.png"/>
         <panel background="red.png" arrow_keys_container="1"><x/></panel></layout>)");
     ASSERT_TRUE(At(L"a").props.image);
     EXPECT_TRUE(At(L"a").props.image->gdiplus_form());
     EXPECT_EQ(get_image_mode(), ImageMode::Bitmap);
     EXPECT_EQ(At(L"a").get_width(), 20);
-    EXPECT_FALSE(At(L"missing").props.image);
+    EXPECT_FALSE(At(L"missing").props.image || At(L"damaged").props.image);
+    EXPECT_EQ(CountLogged(L"none.png"), 1u);
+    EXPECT_EQ(CountLogged(L"damaged.png"), 1u);
     const Background& background = At(L"panel").children->get_background();
     EXPECT_EQ(background.image, At(L"a").props.image);
     EXPECT_EQ(Sides(background.rect), (std::vector<LONG>{0, 0, 20, 10}));
@@ -377,6 +381,37 @@ TEST_F(BadDocuments, FailWithOneLoggedErrorAndDoNotHarmTheNext)
         EXPECT_EQ(CountLogged(L"ZRI: loading"), logged + 1);
         EXPECT_EQ(ErrorOf(TemplateChain(20) + OnloadChain(20)), L"");
     }
+}
+
+// The author of several layouts must find the one with the mistake.
+TEST_F(BadDocuments, AreNamedInTheErrorAndInTheLog)
+{
+    const std::string asTemplate = R"(<layout><a template="file://typo.xml"/></layout>)";
+    const std::string asInclude = R"(<layout t="include" path="file://typo.xml/layout"/>)";
+    const std::string doubledName = "<nr><n n='layout'><n n='x'/><n n='x'/></n></nr>";
+    const std::string missingInclude = ExpandShortLayout(R"(<other t="include" path="file://absent.xml"/>)");
+    const std::pair<std::string, std::string> cases[] = {
+        {asTemplate, "<nr><n n='layout'>"},
+        {asInclude, "<nr><n n='layout'>"},
+        {asInclude, "<nr><n n='layout'/><b/></nr>"},
+        {asInclude, doubledName},
+        {asTemplate, missingInclude},
+        {asTemplate, ExpandShortLayout(R"(<layout template="/absent"/>)")},
+        {asTemplate, ExpandShortLayout(R"(<layout><onclick t="action" target="page"/></layout>)")}};
+    for (const auto& [document, mistake] : cases) {
+        SCOPED_TRACE(document + mistake);
+        const std::wstring name = L"'" + DisplayPath(folder.WriteBytes("typo.xml", mistake)) + L"'";
+        const size_t logged = CountLogged(name);
+        EXPECT_PRED_FORMAT2(IsSubstring, name, ErrorOf(document));
+        EXPECT_EQ(CountLogged(name), logged + 1);
+    }
+}
+
+TEST_F(BadDocuments, AreLoggedWithAnUnknownControlType)
+{
+    LoadItems(R"(<layout><a control.type="sliderr"/><b control.type="slider"/></layout>)");
+    EXPECT_EQ(CountLogged(L"unknown control type"), 1u);
+    EXPECT_EQ(CountLogged(L"'sliderr': " + DisplayPath(PathFromLocal((folder.Path() / "main.xml").string()))), 1u);
 }
 
 // Each of these items lays out all that is below it. That must not double the work with each level.

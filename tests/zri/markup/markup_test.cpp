@@ -175,6 +175,10 @@ TEST(Documents, ComeFromFilesAndResourcesButNeverFromTheCurrentFolder)
     EXPECT_EQ(load_layout_text(GetFolderOfPath(planted), text), E_FAIL);
     EXPECT_EQ(load_layout_text(L"/dev/zero", text), S_OK);
     EXPECT_EQ(text, "");
+
+    // The built-in layout does not stand in for a file that cannot be read.
+    std::filesystem::create_symlink("nowhere", folder.Path() / "ScrollBar.xml");
+    EXPECT_TRUE(FAILED(load_layout_text(PathFromLocal((folder.Path() / "ScrollBar.xml").string()), text)));
 }
 
 TEST(Documents, AreSharedOnlyInsideACacheScope)
