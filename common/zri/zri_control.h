@@ -2,6 +2,8 @@
 // The base of every control, window, dialog and wizard page. A control owns a tree of items, lays it out, scrolls it,
 // turns input into item signals and shows popups. A windowless control is drawn in the window of its host.
 //
+//     #include "common/zri/zri_loader.h" // load_layout_file returns one
+//
 //     class CZriSlider : public ZriControl {
 //     public:
 //         ControlPtr clone() override { return clone_as<CZriSlider>(); }

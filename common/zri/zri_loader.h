@@ -2,7 +2,7 @@
 // Builds items, with their controls and connections, from layout documents.
 //
 //     ZriLoader loader(get_load_context(), shared_from_this(), true); // this control owns what is loaded
-//     HRX hr = loader.load_external_item(items(), L"combobox.xml", L"", true);
+//     HRX hr = loader.load_external_item(get_items(), L"combobox.xml", L"", true);
 //     m_popupTemplate = loader.get_node(L"\\templates\\popup");
 //
 // A reference is a file name, with or without "file://" and a node path (markup/documents.h).
