@@ -28,7 +28,10 @@ std::wstring GetPackageListFileName()
 
 std::wstring GetBaseURL()
 {
-    return HideLogin(GetGlobalSetting(L"WebConfig", L"BaseURL", LoadStringResource(StringId::DefaultBaseURL)));
+    std::wstring url = GetGlobalSetting(L"WebConfig", L"BaseURL", LoadStringResource(StringId::DefaultBaseURL));
+    if (!url.ends_with(L'/'))
+        url += L'/';
+    return HideLogin(url);
 }
 
 std::wstring GetPackageListURL()

@@ -15,7 +15,8 @@
 #include <string>
 #include <vector>
 
-std::wstring GetBaseURL(); // from the settings; a login in it is hidden (webroute.h)
+// From the settings. Ends in a slash, also when the setting does not; a login in it is hidden (webroute.h).
+std::wstring GetBaseURL();
 
 std::wstring GetPackageListURL();
 std::wstring GetListsTempFolder(); // where the fetched list is kept; throws HRX
