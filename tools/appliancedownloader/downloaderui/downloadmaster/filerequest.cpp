@@ -2,8 +2,8 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "platform/text.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/transporterror.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <cpprest/streams.h>
@@ -76,24 +76,25 @@ bool FileRequest::IsAnyBodyChunked()
     return chunkedCount != 0;
 }
 
-void FileRequest::Send(const pplx::cancellation_token& cancellation)
+void FileRequest::Send(web::http::client::http_client& client, const pplx::cancellation_token& cancellation)
 {
     TraceScope trace(DBG, L"CSimpleDownloader::StartDownloadTask");
     http_request request(web::http::methods::GET);
     request.set_request_uri(m_address.resource());
     // The library itself would send an IPv6 address without brackets. Over https it compares this header with the
-    // certificate, so there it must make the header.
+    // certificate, so there it must make the header. A client that has an address in place of the name gets the name.
     if (m_address.scheme() == "http")
         request.headers().add("Host", m_address.host() +
                                           (m_address.is_port_default() ? "" : ":" + std::to_string(m_address.port())));
+    else if (client.base_uri().host() != WithoutBrackets(m_address).host())
+        request.headers().add("Host", m_address.host());
     LOG(DBG, L"Request:GET " << m_address.to_string());
     request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_body)));
 
-    const auto client = GetHttpClient(m_address);
-    if (const web::web_proxy& proxy = client->client_config().proxy(); proxy.is_specified())
+    if (const web::web_proxy& proxy = client.client_config().proxy(); proxy.is_specified())
         m_proxy = WideFromUtf8(proxy.address().host()) + L':' + std::to_wstring(proxy.address().port());
     const auto self = shared_from_this();
-    client->request(request, cancellation)
+    client.request(request, cancellation)
         .then([self](const pplx::task<http_response>& headers) {
             const http_response response = headers.get();
             self->OnHeaders(response);

@@ -2,10 +2,12 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "platform/neverdestroyed.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/respondingaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <cpprest/http_client.h>
+#include <cpprest/uri_builder.h>
 #include <pplx/threadpool.h>
 
 #include <pthread.h>
@@ -42,6 +44,18 @@ void StoreThreadClock()
         transferThreadClock = clock;
 }
 
+// Puts the address that responds in place of the server's name, when the library would not find it by itself.
+web::uri WithRespondingAddress(const web::uri& server, const std::function<void()>& whileWaiting)
+{
+    const int defaultPort = server.scheme() == "https" ? 443 : 80;
+    const int port = server.is_port_default() ? defaultPort : server.port();
+    const std::string address = FindRespondingAddress(server.host(), port, whileWaiting);
+    if (address.empty())
+        return server;
+    LOG(DBG, L"Using " << address << L" for " << server.host());
+    return web::uri_builder(server).set_host(address).to_uri();
+}
+
 } // namespace
 
 void InitializeTransferThread()
@@ -65,24 +79,41 @@ std::chrono::nanoseconds GetTransferThreadTime()
     return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
 }
 
-std::shared_ptr<http_client> GetHttpClient(const web::uri& address)
+std::shared_ptr<http_client> GetHttpClient(const web::uri& address, const std::function<void()>& whileWaiting)
 {
     InitializeTransferThread();
     std::wstring setting;
-    const web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address, setting);
-    const web::uri server = WithoutBrackets(address.authority());
+    web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address, setting);
+    web::uri server = WithoutBrackets(address.authority());
 
     ClientTable& table = Table();
-    std::lock_guard lock(table.mutex);
-    std::shared_ptr<http_client>& client = table.clients[{server.to_string(), setting}];
-    if (!client) {
-        http_client_config configuration;
-        configuration.set_proxy(proxy);
-        configuration.set_timeout(table.timeout);
-        configuration.set_max_redirects(0);
-        client = std::make_shared<http_client>(server, configuration);
+    const std::pair key(server.to_string(), setting);
+    std::unique_lock lock(table.mutex);
+    if (const auto known = table.clients.find(key); known != table.clients.end())
+        return known->second;
+    lock.unlock();
+
+    if (proxy.is_specified()) {
+        const web::credentials login = proxy.credentials();
+        proxy = web::web_proxy(WithRespondingAddress(proxy.address(), whileWaiting));
+        proxy.set_credentials(login);
+    } else {
+        server = WithRespondingAddress(server, whileWaiting);
     }
-    return client;
+
+    lock.lock();
+    http_client_config configuration;
+    configuration.set_proxy(proxy);
+    configuration.set_timeout(table.timeout);
+    configuration.set_max_redirects(0);
+    return table.clients.try_emplace(key, std::make_shared<http_client>(server, configuration)).first->second;
+}
+
+void ForgetHttpClient(const std::shared_ptr<http_client>& client)
+{
+    ClientTable& table = Table();
+    std::lock_guard lock(table.mutex);
+    std::erase_if(table.clients, [&](const auto& entry) { return entry.second == client; });
 }
 
 void SetTransferTimeout(std::chrono::milliseconds timeout)

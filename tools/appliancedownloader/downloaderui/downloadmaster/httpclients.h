@@ -3,6 +3,7 @@
 // loaded certificates are reused.
 
 #include <chrono>
+#include <functional>
 #include <memory>
 
 namespace web {
@@ -18,8 +19,16 @@ void InitializeTransferThread();
 std::chrono::nanoseconds GetTransferThreadTime(); // the processor time that this thread has used
 
 // Thread-safe. The client uses the proxy that CWebProxy now has for the address, and follows no redirects. Throws HRX
-// when that proxy cannot be used.
-std::shared_ptr<web::http::client::http_client> GetHttpClient(const web::uri& address);
+// when that proxy cannot be used. A new client first looks for an address that responds (respondingaddress.h); this can
+// take seconds, in which it calls `whileWaiting` every 50 ms.
+//
+// If the server's first address is dead, the client's base URI has the one that responds in place of the name.
+std::shared_ptr<web::http::client::http_client> GetHttpClient(
+    const web::uri& address, const std::function<void()>& whileWaiting = [] {});
+
+// Call it when a request has ended without success. The network may have changed, and the address that responded may be
+// dead now: the next request gets a new client.
+void ForgetHttpClient(const std::shared_ptr<web::http::client::http_client>& client);
 
 // How long a server may stay silent; the default is 120 seconds. For tests. Existing clients keep their time-out.
 void SetTransferTimeout(std::chrono::milliseconds timeout);

@@ -107,12 +107,14 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
     LOG(DBG, L"URL:" << HideLogin(url));
     web::uri address = GetRequestAddress(url);
     for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
+        const auto client = GetHttpClient(address, [&] { ReportProgress(progress, 0, 0); });
         const auto request = std::make_shared<FileRequest>(address, m_targetPath, m_maximumSize);
-        request->Send(m_cancellation->source.get_token());
+        request->Send(*client, m_cancellation->source.get_token());
         try {
             WaitFor(*request, progress);
         } catch (...) {
             request->Abandon();
+            ForgetHttpClient(client);
             throw;
         }
         if (request->GetRedirect().is_empty())
@@ -132,10 +134,7 @@ void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& pr
             LogProgress(request.GetWritten(), request.GetContentLength());
             lastLogLine = now;
         }
-        if (progress)
-            progress(request.GetWritten(), request.GetContentLength());
-        if (m_cancellation->requested)
-            throw pplx::task_canceled();
+        ReportProgress(progress, request.GetWritten(), request.GetContentLength());
         if (ended)
             return FinalizeDownloadTask(request);
         if (!request.HasHeaders() && memory.IsLimitExceeded()) {
@@ -145,6 +144,14 @@ void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& pr
             ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
         }
     }
+}
+
+void CSimpleDownloader::ReportProgress(const ProgressCallback& progress, uint64_t completed, uint64_t total) const
+{
+    if (progress)
+        progress(completed, total);
+    if (m_cancellation->requested)
+        throw pplx::task_canceled();
 }
 
 void CSimpleDownloader::FinalizeDownloadTask(FileRequest& request) const

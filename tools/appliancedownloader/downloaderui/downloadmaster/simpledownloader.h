@@ -49,6 +49,8 @@ private:
 
     void Transfer(const std::wstring& url, const ProgressCallback& progress);
     void WaitFor(FileRequest& request, const ProgressCallback& progress);
+    // Throws after Cancel.
+    void ReportProgress(const ProgressCallback& progress, uint64_t completed, uint64_t total) const;
     void FinalizeDownloadTask(FileRequest& request) const; // throws the failure of an ended transfer
     void LogProgress(uint64_t completed, uint64_t total) const;
     void RecordFailure();
