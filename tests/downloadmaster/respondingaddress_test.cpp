@@ -1,7 +1,6 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/respondingaddress.h"
 
 #include "tests/downloadmaster/transferfixture.h"
-#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <cpprest/uri.h>
 
@@ -52,11 +51,6 @@ protected:
     DeadAddressTest() { hasDeadAddress = true; }
     ~DeadAddressTest() override { hasDeadAddress = false; }
 
-    static uint16_t GetPort(const SampleSite& site)
-    {
-        return uint16_t(std::stoi(site.GetAddress().substr(site.GetAddress().rfind(':') + 1)));
-    }
-
     bool Download(const std::string& server)
     {
         std::filesystem::remove(m_root / "target/file one.bin");
@@ -80,11 +74,8 @@ TEST_F(DeadAddressTest, TheOneThatRespondsIsUsed)
 
     SampleSite proxy(SiteOptions());
     const SilentServer dead(GetPort(proxy));
-    SetEnvironmentVariableW(L"http_proxy", (L"localhost:" + std::to_wstring(GetPort(proxy))).c_str());
-    CWebProxy::GetInstance()->InitProxy();
+    const EnvironmentProxy setting("localhost:" + std::to_string(GetPort(proxy)));
     EXPECT_TRUE(Download("http://nowhere.invalid"));
-    SetEnvironmentVariableW(L"http_proxy", nullptr);
-    CWebProxy::GetInstance()->InitProxy();
 }
 
 TEST_F(DeadAddressTest, IsFoundAlsoWhenTheNetworkHasChanged)

@@ -1,6 +1,7 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
 
 #include "common/errorhandling/results.h"
+#include "platform/process.h"
 #include "tests/downloadmaster/transferfixture.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/memorygrowthguard.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
@@ -61,6 +62,8 @@ TEST_F(TransferTest, DistinguishesFailures)
         {{Fault::Kind::Status, 503}, 503, true},
         {{Fault::Kind::Status, 204}, 204, true},
         {{Fault::Kind::Status, 0}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
+        {{Fault::Kind::Status, 503, 0, std::string(100'000, 'x')}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
+        {{Fault::Kind::Redirect, 302, 0, std::string(100'000, 'x')}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
         {{Fault::Kind::Garbage}, ERROR_WINHTTP_INVALID_SERVER_RESPONSE, true},
         {{Fault::Kind::Redirect, 302, 0, "/file%20one.bin"}, ERROR_WINHTTP_REDIRECT_FAILED, true},
         {{Fault::Kind::Short, 100'000}, ERROR_WINHTTP_CONNECTION_ERROR, false},
@@ -92,6 +95,22 @@ TEST_F(TransferTest, HeadersThatNeverEndDoNotFillTheMemory)
     CSimpleDownloader downloader;
     EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
     EXPECT_EQ(ErrorOf(downloader), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
+}
+
+// The HTTP library cannot cancel a request while it waits for the proxy's response to CONNECT.
+TEST_F(TransferTest, CanBeStoppedWhileTheHeadersOfAProxyNeverEnd)
+{
+    SampleSite proxy(SiteOptions());
+    proxy.AddFault("*", {Fault::Kind::Endless});
+    const EnvironmentProxy setting("127.0.0.1:" + std::to_string(GetPort(proxy)));
+    const uint64_t limit = GetProcessMemory() + (200 << 20);
+    int callsBeyondLimit = 0;
+    CSimpleDownloader downloader;
+    EXPECT_FALSE(downloader.DownloadFile(L"https://nowhere.invalid/file", GetTargetFolder(), [&](uint64_t, uint64_t) {
+        if (GetProcessMemory() > limit && ++callsBeyondLimit == 3)
+            downloader.Cancel();
+    }));
+    EXPECT_TRUE(downloader.IsCanceled());
 }
 
 TEST_F(TransferTest, MemoryThatIsNotForHeadersEndsNoTransfer)

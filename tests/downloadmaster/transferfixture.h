@@ -7,6 +7,7 @@
 #include "tests/samplesite/samplesite.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/httpclients.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/simpledownloader.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
 #include <gtest/gtest.h>
 
@@ -21,6 +22,22 @@ class TrustedCertificate {
 public:
     explicit TrustedCertificate(const std::filesystem::path& file) { setenv("SSL_CERT_FILE", file.c_str(), 1); }
     ~TrustedCertificate() { unsetenv("SSL_CERT_FILE"); }
+};
+
+// All transfers go through this proxy, "host:port", while the object lives; those to an address of this machine do not.
+class EnvironmentProxy {
+public:
+    explicit EnvironmentProxy(const std::string& server)
+    {
+        SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+        SetEnvironmentVariableW(L"all_proxy", WideFromUtf8(server).c_str());
+        CWebProxy::GetInstance()->InitProxy();
+    }
+    ~EnvironmentProxy()
+    {
+        SetEnvironmentVariableW(L"all_proxy", nullptr);
+        CWebProxy::GetInstance()->InitProxy();
+    }
 };
 
 class TransferTest : public testing::Test {
@@ -58,6 +75,11 @@ protected:
     static void SetBaseURL(const std::string& url)
     {
         SetEnvironmentVariableW(L"GS_WebConfig_BaseURL", WideFromUtf8(url).c_str());
+    }
+
+    static uint16_t GetPort(const SampleSite& site)
+    {
+        return uint16_t(std::stoi(site.GetAddress().substr(site.GetAddress().rfind(':') + 1)));
     }
 
     static std::wstring FileUrl(const SampleSite& site, const std::string& name = "file%20one.bin")

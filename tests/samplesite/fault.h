@@ -7,8 +7,8 @@
 struct Fault {
     enum class Kind {
         None,
-        Status,   // responds with the status `value` and a short text
-        Redirect, // to `location`, with the status `value`
+        Status,   // responds with the status `value` and `text`, or a short text of its own
+        Redirect, // to the location `text`, with the status `value`
         Garbage,  // sends something that is not HTTP
         Endless,  // sends headers until the client gives up
         Short,    // closes the connection after `value` bytes of the body
@@ -23,7 +23,7 @@ struct Fault {
     Kind kind = Kind::None;
     uint64_t value = 0;
     int times = 0; // how many requests get the fault; 0: all
-    std::string location = {};
+    std::string text = {};
 };
 
 // By the name of the kind in lower case. Throws std::invalid_argument.

@@ -98,9 +98,9 @@ bool SiteConnection::Answer(SiteStream& stream, const std::string& request)
     const Fault fault = m_site.TakeFault(path);
     switch (fault.kind) {
     case Fault::Kind::Status:
-        return SendText(stream, std::to_string(fault.value) + " Sample Fault");
+        return SendText(stream, std::to_string(fault.value) + ' ' + (fault.text.empty() ? "Sample Fault" : fault.text));
     case Fault::Kind::Redirect:
-        return SendText(stream, std::to_string(fault.value) + " Elsewhere", "Location: " + fault.location + "\r\n");
+        return SendText(stream, std::to_string(fault.value) + " Elsewhere", "Location: " + fault.text + "\r\n");
     case Fault::Kind::Garbage:
         stream.Write("This is no answer.\r\n\r\n");
         return false;

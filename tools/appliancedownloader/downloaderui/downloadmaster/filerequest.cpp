@@ -17,6 +17,7 @@ using web::http::status_codes;
 namespace {
 
 constexpr uint64_t MaximumRedirectBody = 1 << 20;
+constexpr size_t MaximumHeaderSize = 64 << 10;
 
 bool IsRedirect(const http_response& response)
 {
@@ -30,6 +31,14 @@ bool IsRedirect(const http_response& response)
     default:
         return false;
     }
+}
+
+size_t GetHeaderSize(const http_response& response)
+{
+    size_t size = response.reason_phrase().size();
+    for (const auto& [name, value] : response.headers())
+        size += name.size() + value.size();
+    return size;
 }
 
 std::atomic<int> count = 0;
@@ -159,8 +168,9 @@ void FileRequest::Abandon()
 void FileRequest::CheckResponse()
 {
     LOG(DBG, L"Response status code:" << m_response.status_code());
-    // The status serves as the error's code, where 0 would mean success.
-    if (m_response.status_code() < status_codes::Continue)
+    // The status serves as the error's code, where 0 would mean success. The reason and the headers reach the log and
+    // the window, which megabytes of them would fill and hold up.
+    if (m_response.status_code() < status_codes::Continue || GetHeaderSize(m_response) > MaximumHeaderSize)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
     if (IsRedirect(m_response)) {
         m_redirect = FollowAddress(m_address, WideFromUtf8(m_response.headers().find("Location")->second));

@@ -127,6 +127,7 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
 void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& progress)
 {
     MemoryGrowthGuard memory;
+    bool hasEndlessHeaders = false;
     auto lastLogLine = std::chrono::steady_clock::now();
     for (;;) {
         const bool ended = request.Receive(PollInterval);
@@ -135,13 +136,13 @@ void CSimpleDownloader::WaitFor(FileRequest& request, const ProgressCallback& pr
             lastLogLine = now;
         }
         ReportProgress(progress, request.GetWritten(), request.GetContentLength());
+        if (ended && hasEndlessHeaders)
+            ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
         if (ended)
             return FinalizeDownloadTask(request);
-        if (!request.HasHeaders() && memory.IsLimitExceeded()) {
-            m_cancellation->Post();
-            while (!request.Receive(PollInterval)) { // until the library has let go of the memory
-            }
-            ThrowHR(HRESULT_FROM_WIN32(ERROR_WINHTTP_INVALID_SERVER_RESPONSE));
+        if (!hasEndlessHeaders && !request.HasHeaders() && memory.IsLimitExceeded()) {
+            hasEndlessHeaders = true;
+            m_cancellation->Post(); // the loop goes on until the library has let go of the memory
         }
     }
 }
