@@ -1,6 +1,7 @@
 #include "common/errorhandling/settingsproviders.h"
 
 #include "common/helpers/modulepaths.h"
+#include "common/helpers/paths.h"
 #include "common/helpers/strings.h"
 #include "platform/environment.h"
 
@@ -57,4 +58,12 @@ HRESULT IniSettingsProvider::GetString(const wchar_t* section, const wchar_t* ke
         if (ReadFromFile(file, section, key, value))
             return S_OK;
     return HRESULT_FROM_WIN32(ERROR_NOT_FOUND);
+}
+
+void IniSettingsProvider::CheckFiles() const
+{
+    std::string content;
+    for (const std::wstring& file : m_files)
+        if (FileExists(file))
+            CheckFileCall(ReadWholeFile(file.c_str(), content), file);
 }

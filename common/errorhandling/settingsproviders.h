@@ -17,6 +17,8 @@ public:
     IniSettingsProvider();
 
     HRESULT GetString(const wchar_t* section, const wchar_t* key, std::wstring& value) override;
+    // Throws when one of the files in these folders exists and cannot be read. GetString takes it for a missing one.
+    void CheckFiles() const;
 
 private:
     std::vector<std::wstring> m_files;

@@ -150,6 +150,17 @@ TEST_F(ProgramTest, SaysWhyASecureAddressFailsAndKeepsItsSecrets)
     EXPECT_FALSE(Contains(log, "secret"));
 }
 
+TEST_F(ProgramTest, SettingsThatCannotBeReadDoNotLeadToTheDefaultSite)
+{
+    const fs::path program = m_root / "copy";
+    fs::copy_file(DOWNLOAD_MANAGER, program);
+    fs::create_symlink("nowhere", m_root / "copy.ini");
+    m_environment.erase(m_environment.begin()); // the address of the site
+    const ProgramResult result = ProgramRun({"copy", "-g", "{1}"}, m_environment, m_root, program).Wait();
+    EXPECT_EQ(result.exitCode, 255);
+    EXPECT_TRUE(Contains(result.errors, "/copy.ini\n")) << result.errors;
+}
+
 TEST_F(ProgramTest, ShowsItsUsageWhenAskedAndAfterAMistake)
 {
     const auto run = [&](const std::string& argument) {

@@ -3,6 +3,7 @@
 #include "common/datalayer/nodefiles.h"
 #include "common/errorhandling/errorhandling.h"
 #include "common/errorhandling/globalsettings.h"
+#include "common/errorhandling/settingsproviders.h"
 #include "common/helpers/strings.h"
 #include "platform/files.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/errorline.h"
@@ -28,7 +29,11 @@ std::wstring GetPackageListFileName()
 
 std::wstring GetBaseURL()
 {
-    std::wstring url = GetGlobalSetting(L"WebConfig", L"BaseURL", LoadStringResource(StringId::DefaultBaseURL));
+    std::wstring url;
+    if (!TryGetGlobalSetting(L"WebConfig", L"BaseURL", url)) {
+        IniSettingsProvider().CheckFiles(); // one that cannot be read may name another site than the default
+        url = LoadStringResource(StringId::DefaultBaseURL);
+    }
     if (!url.ends_with(L'/'))
         url += L'/';
     return HideLogin(url);

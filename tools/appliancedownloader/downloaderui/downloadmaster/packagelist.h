@@ -15,7 +15,8 @@
 #include <string>
 #include <vector>
 
-// From the settings. Ends in a slash, also when the setting does not; a login in it is hidden (webroute.h).
+// From the settings; throws HRX when they cannot be read. Ends in a slash, also when the setting does not; a login in
+// it is hidden (webroute.h).
 std::wstring GetBaseURL();
 
 std::wstring GetPackageListURL();
