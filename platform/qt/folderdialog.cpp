@@ -7,9 +7,11 @@
 #include "platform/qt/qtwindow.h"
 #include "platform/user/windowtable.h"
 
+#include <QAbstractItemView>
+#include <QAction>
 #include <QFileDialog>
 #include <QPointer>
-#include <QStandardPaths>
+#include <QShortcut>
 
 using namespace QtLayer;
 
@@ -38,17 +40,18 @@ QString NearestFolder(const std::wstring& folder)
     return nearest;
 }
 
-// For Qt's own dialog; the desktop's has its own places.
-void FillSidebar(QFileDialog& dialog)
+// Qt's own dialog can also delete and move folders, which here happens only by mistake. Its read-only option would take
+// "New Folder" away too.
+void ProtectFolders(const QFileDialog& dialog)
 {
-    QList<QUrl> folders;
-    for (const auto place : {QStandardPaths::HomeLocation, QStandardPaths::DownloadLocation})
-        folders.append(QUrl::fromLocalFile(QStandardPaths::writableLocation(place)));
-    folders.append(QUrl::fromLocalFile(QDir::rootPath()));
-    dialog.setSidebarUrls(folders);
-    constexpr int WidthForNames = 130;
-    if (QWidget* const sidebar = dialog.findChild<QWidget*>("sidebar"))
-        sidebar->setMinimumWidth(WidthForNames);
+    for (QShortcut* const key : dialog.findChildren<QShortcut*>())
+        if (key->key() == QKeySequence::Delete)
+            key->setEnabled(false);
+    if (QAction* const menuItem = dialog.findChild<QAction*>("qt_delete_action"))
+        menuItem->setVisible(false);
+    for (const char* const folders : {"listView", "treeView"})
+        if (auto* const view = dialog.findChild<QAbstractItemView*>(folders))
+            view->setDragDropMode(QAbstractItemView::NoDragDrop);
 }
 
 // Runs the program's own message loop, so that messages and timers continue while the dialog is open.
@@ -77,7 +80,7 @@ BOOL ChooseFolder(HWND owner, const std::wstring& title, std::wstring& folder)
         new QFileDialog(WidgetOf(owner), QString::fromStdWString(title), NearestFolder(folder));
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
-    FillSidebar(*dialog);
+    ProtectFolders(*dialog);
     dialog->setWindowModality(Qt::ApplicationModal);
     RunUntilClosed(dialog);
     const bool chosen = dialog && dialog->result() == QDialog::Accepted && !dialog->selectedFiles().isEmpty();

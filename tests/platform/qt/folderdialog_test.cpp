@@ -5,8 +5,15 @@
 
 #include "controlsfixture.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QFileDialog>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QTimer>
+#include <QTreeView>
 
 namespace {
 
@@ -52,6 +59,44 @@ TEST_F(FolderDialogTest, OpensAtOnceForALongTextThatWasPastedByMistake)
     });
     EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
     EXPECT_LT(GetTickCount64() - start, 5000u);
+}
+
+TEST_F(FolderDialogTest, CannotDeleteOrMoveAFolder)
+{
+    const QTemporaryDir parentFolder;
+    const QString precious = parentFolder.filePath("precious");
+    QDir().mkdir(precious);
+    folder = precious.toStdWString();
+    WhenOpen([] {
+        Dialog()->setViewMode(QFileDialog::Detail);
+        Dialog()->setDirectory(QFileInfo(Dialog()->directory().path()).path());
+        auto* const view = Dialog()->findChild<QTreeView*>("treeView");
+        const auto row = [view] { return view->model()->index(0, 0, view->rootIndex()); };
+        ASSERT_TRUE(QTest::qWaitFor([&] { return row().isValid(); }));
+        view->setCurrentIndex(row());
+        view->setFocus();
+
+        QStringList menuItems;
+        QTimer user; // agrees to everything, and looks at the menu
+        QObject::connect(&user, &QTimer::timeout, [&] {
+            if (auto* const question = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+                question->button(QMessageBox::Yes)->click();
+            if (QWidget* const menu = QApplication::activePopupWidget()) {
+                for (const QAction* const item : menu->actions())
+                    if (item->isVisible() && !item->isSeparator())
+                        menuItems.append(item->text());
+                menu->close();
+            }
+        });
+        user.start(10);
+        QTest::keyClick(view, Qt::Key_Delete);
+        emit view->customContextMenuRequested(view->visualRect(row()).center());
+        EXPECT_EQ(menuItems.join(' '), "&Rename Show &hidden files &New Folder");
+        EXPECT_FALSE(view->dragEnabled());
+        Dialog()->reject();
+    });
+    EXPECT_FALSE(ChooseFolder(parent, L"Select a folder", folder));
+    EXPECT_TRUE(QFileInfo::exists(precious));
 }
 
 TEST_F(FolderDialogTest, EndsWithoutAChoice)
