@@ -139,6 +139,24 @@ TEST_F(EndToEnd, StopsAfterAsking)
     Close();
 }
 
+TEST_F(EndToEnd, StopsAfterAskingByKeyboard)
+{
+    DownloadMost();
+    m_user->Press({"Tab", "Tab"}); // to Stop, which gets the focus back after each question
+    for (const QStringList& refusal : {QStringList{"Tab", "Return"}, {"Right", "space"}, {"Escape"}}) {
+        m_user->Press({"Return"});
+        m_user->Await(Page::Question);
+        m_user->Press(refusal);
+        m_user->AwaitPercent(75);
+    }
+    m_user->Press({"Return"});
+    m_user->Await(Page::Question);
+    m_user->Press({"Return"});
+    m_user->Await(Page::Settings);
+    ExpectNothingLeft();
+    Close();
+}
+
 TEST_F(EndToEnd, ClosesToResumeLater)
 {
     DownloadMost();

@@ -94,12 +94,17 @@ TEST_F(MessageBoxes, AreAnsweredByMouseAndKeyboard)
     EXPECT_EQ(Ask(MessageBoxYesNo, [&] { Click(L"cmd_Yes"); }), DialogResult::Accepted);
     EXPECT_EQ(Ask(MessageBoxYesNo, [&] { Click(L"cmd_No"); }), DialogResult::Rejected);
     EXPECT_EQ(Ask(MessageBoxOkCancel, [&] { Click(L"cmd_Cancel"); }), DialogResult::Cancelled);
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Return"})), DialogResult::Accepted);
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Esc"})), DialogResult::Cancelled);
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Tab", "Return"})), DialogResult::Accepted); // from the text
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Tab", "Esc"})), DialogResult::Cancelled);
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Tab", "Tab", "Tab", "Return"})), DialogResult::Rejected);
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Tab", "Tab", "Right", "Space"})), DialogResult::Rejected);
+    // The default button has the focus first.
+    for (const char* const click : {"Return", "Space"}) {
+        EXPECT_EQ(Ask(MessageBoxYesNo, keys({click})), DialogResult::Accepted);
+        for (const char* const toNext : {"Tab", "Right"}) {
+            EXPECT_EQ(Ask(MessageBoxYesNo, keys({toNext, click})), DialogResult::Rejected);
+            EXPECT_EQ(Ask(MessageBoxOkCancel, keys({toNext, click})), DialogResult::Cancelled);
+        }
+    }
+    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Shift+Tab", "Return"})), DialogResult::Accepted); // from the text
+    for (const char* const focus : {"Shift+Tab", "Tab"})
+        EXPECT_EQ(Ask(MessageBoxYesNo, keys({focus, "Esc"})), DialogResult::Cancelled);
     EXPECT_FALSE(IsOpen());
 }
 
