@@ -269,7 +269,7 @@ TEST_F(Wayland, DownloadsWithMouseAndKeys)
 {
     m_user->OpenSettings();
     m_user->Click(Spot::FolderBox);
-    m_screen.Control({"key", "ctrl+a"});
+    m_screen.Control({"key", "Menu", "End", "Return"}); // Select All; opening the menu must not close it
     m_user->Type(m_target);
     m_user->Click(Spot::Download + QPoint(35, 0)); // the compositor draws the pointer, which must not pass for a button
     ExpectSuccess();

@@ -86,6 +86,16 @@ bool filter_popup_input(const MSG& message, bool keyIsTaken)
     return consumed;
 }
 
+void close_popups_in_background(HWND window)
+{
+    for (const ItemPtr& popup : popups_around(window)) {
+        if (is_modal_dialog_window(popup->hwnd))
+            break;
+        if (is_popup_window(popup->hwnd))
+            ask_to_close(popup);
+    }
+}
+
 bool filter_close_request(HWND window)
 {
     const ItemPtr popup = find_blocking_popup(window);

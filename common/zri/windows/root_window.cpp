@@ -5,6 +5,7 @@
 #include "common/zri/app/window_relations.h"
 #include "common/zri/app/zri_app_module.h"
 #include "common/zri/controlcore/item_routing.h"
+#include "common/zri/controlcore/open_popups.h"
 #include "common/zri/items/animation.h"
 #include "common/zri/items/item_list.h"
 #include "common/zri/signals/zri_messages.h"
@@ -144,6 +145,8 @@ BOOL ZriRootWindowBaseImpl::ProcessWindowMessage(HWND window, UINT message, WPAR
         return FALSE;
     if (message == WM_LBUTTONDOWN || message == WM_CAPTURECHANGED)
         m_dragState.end_drag();
+    if (message == WM_ACTIVATE && !wParam && !lParam) // no window of this program is active now
+        close_popups_in_background(window);
 
     const POINT point = point_from_lparam(lParam);
     const auto otherWindow = reinterpret_cast<HWND>(wParam);

@@ -4,6 +4,7 @@
 #include "common/zri/controlcore/dialog_wrapper.h"
 #include "common/zri/items/animation_manager.h"
 #include "common/zri/zri_loader.h"
+#include "platform/user/input.h"
 #include "tests/zri/windows/windowfixture.h"
 
 using namespace ZRILibrary;
@@ -137,6 +138,27 @@ TEST_F(Popups, OneOnTopOfADialogTakesClicksAndClosesFirst)
         EXPECT_TRUE(IsOpen(dialog));
     }
     EXPECT_EQ(clicks.count, 2);
+}
+
+TEST_F(Popups, CloseWhenAnotherProgramBecomesActiveUnlessTheyAreModal)
+{
+    const auto switchToAnotherProgramAndBack = [&] {
+        for (const auto change : {User::InputRecord::Kind::Deactivated, User::InputRecord::Kind::Activated}) {
+            User::AppendInput({.kind = change, .window = Root().get_hwnd()});
+            RunPending();
+        }
+    };
+    OpenAt(Root(), menu, {100, 100});
+    switchToAnotherProgramAndBack();
+    EXPECT_FALSE(IsOpen(menu));
+    EXPECT_EQ(GetFocus(), Root().get_hwnd());
+
+    Root().show_dialog(dialog);
+    OpenAt(*dialog->window_control, menu, {170, 80});
+    switchToAnotherProgramAndBack();
+    EXPECT_FALSE(IsOpen(menu));
+    EXPECT_TRUE(IsOpen(dialog));
+    EXPECT_EQ(GetFocus(), dialog->hwnd);
 }
 
 // Whichever control opened it, and whichever control has shown it before.
