@@ -22,8 +22,8 @@ BOOL StartProgram(const std::wstring& program, const std::vector<std::wstring>& 
 // Runs a program and captures its output. Returns FALSE if it fails or takes longer than a few seconds.
 BOOL RunProgram(const std::wstring& program, const std::vector<std::wstring>& arguments, std::string& output);
 
-// `operation` is "open" (also when null or empty) or "explore". With parameters, starts `file` as a program and splits
-// the parameters with SplitCommandLine. Without, opens the file, folder or URL with the desktop's default program.
-// "explorer.exe" with the parameters `/select, "path"` shows the file selected in the file manager.
+// With parameters, starts `file` as a program and splits the parameters with SplitCommandLine. Without, `operation`
+// decides: "open" (also when null or empty) opens the file, folder or URL with the desktop's default program; "explore"
+// shows the file selected in the file manager, or at least opens its folder.
 BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters,
                    const std::wstring& folder = {});

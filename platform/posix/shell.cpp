@@ -137,17 +137,11 @@ HRESULT GetDownloadsFolder(std::wstring& path)
 BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters, const std::wstring& folder)
 {
     const std::wstring_view verb = operation ? operation : L"";
-    if (!verb.empty() && !EqualNoCase(verb, L"open") && !EqualNoCase(verb, L"explore"))
+    const bool explores = EqualNoCase(verb, L"explore");
+    if (!verb.empty() && !explores && !EqualNoCase(verb, L"open"))
         return FailWith(ERROR_NOT_SUPPORTED);
     const std::wstring target = WithoutQuotes(file ? file : L"");
-    const std::wstring_view rest = parameters ? parameters : L"";
-    if (rest.empty())
-        return OpenOnDesktop(target, folder);
-    constexpr std::wstring_view select = L"/select,";
-    if (!EqualNoCase(target, L"explorer.exe"))
-        return StartProgram(target, SplitCommandLine(rest), 0, folder);
-    if (!EqualNoCase(rest.substr(0, select.size()), select))
-        return OpenOnDesktop(WithoutQuotes(std::wstring(rest)));
-    const size_t start = std::min(rest.find_first_not_of(L' ', select.size()), rest.size());
-    return ShowInFileManager(WithoutQuotes(std::wstring(rest.substr(start))));
+    if (parameters && *parameters)
+        return StartProgram(target, SplitCommandLine(parameters), 0, folder);
+    return explores ? ShowInFileManager(target) : OpenOnDesktop(target, folder);
 }

@@ -94,19 +94,19 @@ TEST_F(Desktop, ShowsAFileSelectedOrElseItsFolder)
     AddRecorder("xdg-open");
     const std::string file = m_folder + "/My image,1.iso";
     std::ofstream(file) << "image";
-    const std::wstring parameters = L"/select, \"" + PathFromLocal(file) + L"\"";
-    EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
+    const std::wstring path = PathFromLocal(file);
+    EXPECT_TRUE(ShellExecuteW(L"explore", path.c_str(), nullptr));
     EXPECT_NE(ArgumentsOf("dbus-send").find("[array:string:file://" + m_folder + "/My%20image%2C1.iso]"),
               std::string::npos);
 
     AddRecorder("dbus-send", 1);
-    EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
+    EXPECT_TRUE(ShellExecuteW(L"explore", path.c_str(), nullptr));
     EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + m_folder + "/]");
 
     // A file manager that is slow to start does not block the caller.
     const std::string marker = m_folder + "/marker";
     AddProgram("dbus-send", "sleep 2; : > '" + marker + "'");
-    EXPECT_TRUE(ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()));
+    EXPECT_TRUE(ShellExecuteW(L"explore", path.c_str(), nullptr));
     EXPECT_FALSE(std::filesystem::exists(marker));
 }
 

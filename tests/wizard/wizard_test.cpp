@@ -39,6 +39,25 @@ TEST_F(Wizard, DownloadsAndOpensTheFolder)
     EXPECT_EQ(CountLogged(L"find_item_by_path failed"), 0u);
 }
 
+TEST_F(Wizard, TellsWhenItCannotOpenTheFolder)
+{
+    Download(m_target);
+    ASSERT_TRUE(Appears(L"btn_open"));
+    const std::string searchPath = getenv("PATH");
+    setenv("PATH", "/", 1);
+    const auto openInVain = [&] {
+        Click(L"btn_open");
+        std::wstring message = Text(L"message_text");
+        Press("Escape");
+        return message;
+    };
+    const std::wstring image = WideFromUtf8((m_target / "sample.img").string());
+    EXPECT_EQ(openInVain(), L"There is no program that opens this kind of file or address\r" + image);
+    std::filesystem::remove_all(m_target);
+    EXPECT_EQ(openInVain(), L"The file cannot be found\r" + image);
+    setenv("PATH", searchPath.c_str(), 1);
+}
+
 TEST_F(Wizard, WorksByKeyboardAlone)
 {
     Offer({{.guid = "{1}", .type = "Setup", .folder = "other", .imageName = "other.img"}, {.type = "Setup"}});

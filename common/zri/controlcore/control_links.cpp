@@ -7,6 +7,7 @@
 #include "common/zri/app/message_boxes.h"
 #include "common/zri/zri_control.h"
 #include "common/zri/zritem.h"
+#include "platform/files.h"
 
 namespace ZRILibrary {
 
@@ -39,7 +40,7 @@ void ZriControlBase::link_clicked(const std::wstring& url)
 
 void ZriControlBase::link_shell_exec(const std::wstring& path, const std::wstring& verb)
 {
-    open_or_warn(*this, path, [&] { ExecutionHelper::ShellExec(path, verb); });
+    open_or_warn(*this, DisplayPath(path), [&] { ExecutionHelper::ShellExec(path, verb); });
 }
 
 void ZriControlBase::link_item_clicked(const ItemPtr& item)

@@ -9,7 +9,6 @@
 #include "platform/clock.h"
 #include "platform/doubleclick.h"
 #include "platform/programicon.h"
-#include "platform/shell.h"
 #include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
 #include "tools/appliancedownloader/downloaderui/wizard/progresspage.h"
@@ -237,9 +236,7 @@ void CDownloadManagerWnd::OnDownloadEnded(const HRES& result)
 void CDownloadManagerWnd::on_open_folder()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::on_open_folder");
-    const std::wstring parameters = L"/select, \"" + m_download.GetImagePath() + L"\"";
-    if (!ShellExecuteW(L"open", L"explorer.exe", parameters.c_str()))
-        LogFailed(L"CDownloadManagerWnd::on_open_folder", HRES(GetLastError()));
+    link_shell_exec(m_download.GetImagePath(), L"explore");
 }
 
 // Waits for the user. The download goes on meanwhile.
