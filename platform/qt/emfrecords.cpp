@@ -400,6 +400,7 @@ const std::unordered_map<uint32_t, Action>& Actions()
         {17, SetMapMode},
         {18, [](Canvas& canvas, Record& record) { canvas.state.isOpaque = record.Read<uint32_t>() == OPAQUE; }},
         {19, [](Canvas& canvas, Record& record) { canvas.SetFillRule(record.Read<uint32_t>()); }},
+        {20, [](Canvas& canvas, Record& record) { canvas.SetDrawingMode(record.Read<uint32_t>()); }},
         {22, [](Canvas& canvas, Record& record) { canvas.state.textAlign = record.Read<uint32_t>(); }},
         {24, [](Canvas& canvas, Record& record) { canvas.state.textColor = ToQColor(record.Read<uint32_t>()); }},
         {25, [](Canvas& canvas, Record& record) { canvas.state.background = ToQColor(record.Read<uint32_t>()); }},

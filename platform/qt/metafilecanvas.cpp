@@ -193,7 +193,19 @@ QSizeF MetafileCanvas::PixelSize() const
 void MetafileCanvas::AddStep(std::function<void(QPainter&)> draw)
 {
     Spend(sizeof(Metafile::Step));
-    picture.steps.push_back({state.clip, std::move(draw)});
+    std::vector<Metafile::Step>& steps = picture.steps;
+    const size_t patternEnd = m_pattern.begin + m_pattern.size;
+    if (!state.isInverting) {
+        m_pattern = {};
+    } else if (!m_pattern.shape) {
+        if (m_pattern.size++ == 0)
+            m_pattern.begin = steps.size();
+    } else if (steps.size() > patternEnd) { // the pattern begins again, after the black shape
+        steps.resize(m_pattern.begin);
+    }
+    steps.push_back({m_pattern.shape ? m_pattern.shape : state.clip, std::move(draw)});
+    if (m_pattern.shape && steps.size() == patternEnd)
+        m_pattern = {};
 }
 
 void MetafileCanvas::Fill(const QPainterPath& devicePath, QBrush brush)
@@ -210,7 +222,11 @@ void MetafileCanvas::Fill(const QPainterPath& devicePath, QBrush brush)
     }
     if (brush.style() > Qt::SolidPattern && brush.style() != Qt::TexturePattern && state.isOpaque)
         Fill(devicePath, state.background);
-    AddStep([path = devicePath, brush](QPainter& painter) { painter.fillPath(path, brush); });
+    AddStep([path = devicePath, brush, isPart = state.isInverting](QPainter& painter) {
+        painter.fillPath(path, brush);
+        if (isPart) // of a pattern: the background would show through where two smooth edges meet
+            painter.strokePath(path, QPen(brush, 0));
+    });
 }
 
 void MetafileCanvas::Stroke(const QPainterPath& devicePath)
@@ -246,14 +262,26 @@ void MetafileCanvas::DrawOutline(const QPainterPath& shape)
 
 void MetafileCanvas::DrawClosed(const QPainterPath& shape)
 {
-    QPainterPath path = ToDevice(shape);
-    if (m_path) {
-        AddToPath(path, false);
-        return;
+    if (m_path)
+        AddToPath(ToDevice(shape), false);
+    else
+        Paint(ToDevice(shape), true, true);
+}
+
+void MetafileCanvas::Paint(QPainterPath devicePath, bool fill, bool stroke)
+{
+    devicePath.setFillRule(state.fillRule);
+    Pattern pattern = m_pattern;
+    if (fill)
+        Fill(devicePath, state.brush);
+    if (stroke)
+        Stroke(devicePath);
+    if (fill && !state.isInverting && pattern.size != 0 && !pattern.shape && state.brush == QBrush(Qt::black)) {
+        const std::shared_ptr<const Metafile::Clip> clipBefore = state.clip;
+        Clip(devicePath, RGN_AND);
+        pattern.shape = std::exchange(state.clip, clipBefore);
+        m_pattern = std::move(pattern);
     }
-    path.setFillRule(state.fillRule);
-    Fill(path, state.brush);
-    Stroke(path);
 }
 
 void MetafileCanvas::FillRectangle(const QRectF& rectangle, const QBrush& brush)
@@ -308,12 +336,7 @@ void MetafileCanvas::CloseFigure()
 
 void MetafileCanvas::PaintPath(bool fill, bool stroke)
 {
-    QPainterPath path = std::exchange(m_finishedPath, QPainterPath());
-    path.setFillRule(state.fillRule);
-    if (fill)
-        Fill(path, state.brush);
-    if (stroke)
-        Stroke(path);
+    Paint(std::exchange(m_finishedPath, QPainterPath()), fill, stroke);
 }
 
 void MetafileCanvas::ClipToPath(int mode)

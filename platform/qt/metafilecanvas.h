@@ -37,6 +37,7 @@ public:
         QColor textColor = Qt::black;
         QColor background = Qt::white;
         bool isOpaque = true; // text and hatched areas have the background's colour
+        bool isInverting = false;
         Qt::FillRule fillRule = Qt::OddEvenFill;
         bool drawsArcsClockwise = false;
         unsigned textAlign = 0;
@@ -52,6 +53,7 @@ public:
     void SetArea(const QRectF& area, QSizeF scale);
     void SetExtent(QSizeF& extent, QSizeF size) const; // an extent of the state
     void SetFillRule(unsigned mode) { state.fillRule = mode == 2 ? Qt::WindingFill : Qt::OddEvenFill; }
+    void SetDrawingMode(unsigned mode) { state.isInverting = mode == 7; } // the other modes have no effect
 
     void Save();
     void Restore(int saved); // negative: counted from the latest
@@ -116,10 +118,22 @@ private:
     QPainterPath ToDevice(const QPainterPath& shape) const { return Map(ToDevice(), shape); }
     static QPainterPath Map(const QTransform& transform, const QPainterPath& shape);
     void AddToPath(const QPainterPath& devicePath, bool isConnected);
+    void Paint(QPainterPath devicePath, bool fill, bool stroke);
     void Fill(const QPainterPath& devicePath, QBrush brush);
     void Stroke(const QPainterPath& devicePath);
     void AddStep(std::function<void(QPainter&)> draw);
     void Spend(double bytes);
+
+    // Some programs fill a shape with a pattern, such as a gradient, in three parts: the pattern inverts what lies
+    // below, the shape is drawn in black, and the pattern inverts again. It then shows inside the shape alone. AddStep
+    // keeps only the last part, clipped to the shape. Other inverting steps are drawn as if they covered what lies
+    // below.
+    struct Pattern {
+        size_t begin = 0;                            // its first step
+        size_t size = 0;                             // in steps
+        std::shared_ptr<const Metafile::Clip> shape; // not null: the latest steps have drawn it in black
+    };
+    Pattern m_pattern;
 
     std::vector<State> m_saved;
     std::map<uint32_t, Object> m_objects;

@@ -220,6 +220,7 @@ const std::unordered_map<uint16_t, Action>& Actions()
         {0x001E, [](Canvas& canvas, Record&) { canvas.Save(); }},
         {0x00F7, CreateOther}, // a palette
         {0x0102, [](Canvas& canvas, Record& record) { canvas.state.isOpaque = record.Read<uint16_t>() == OPAQUE; }},
+        {0x0104, [](Canvas& canvas, Record& record) { canvas.SetDrawingMode(record.Read<uint16_t>()); }},
         {0x0106, [](Canvas& canvas, Record& record) { canvas.SetFillRule(record.Read<uint16_t>()); }},
         {0x0127, [](Canvas& canvas, Record& record) { canvas.Restore(record.Read<int16_t>()); }},
         {0x012D, [](Canvas& canvas, Record& record) { canvas.SelectObject(record.Read<uint16_t>()); }},

@@ -177,6 +177,34 @@ TEST(Emf, DrawsWhatItsRecordsSay)
              file.Add(43, {0, 0, 40, 40});
          },
          {{1, 1, Blue}, {6, 1, Green}, {9, 9, Blue}}},
+        {"two shapes whose patterns are drawn inverting, before and after a black shape",
+         [](EmfWriter& file) {
+             const auto drawPattern = [&](int32_t left) {
+                 file.Add(20, {7});
+                 file.NoPen();
+                 for (const int32_t color : {Red, Green}) {
+                     file.Brush(color);
+                     file.Add(43, {left, 0, left + 10, 30});
+                     left += 10;
+                 }
+                 file.Add(20, {13});
+             };
+             for (const int32_t left : {0, 20}) {
+                 drawPattern(left);
+                 file.Brush(0);
+                 file.Pen(0);
+                 file.Add(43, {left + 5, 10, left + 14, 19});
+                 drawPattern(left);
+             }
+         },
+         {{2, 15, White},
+          {7, 5, White},
+          {7, 15, Red},
+          {12, 15, Green},
+          {17, 15, White},
+          {27, 15, Red},
+          {32, 15, Green},
+          {32, 25, White}}},
         {"records of unknown types",
          [](EmfWriter& file) {
              file.Add(4711, {1});
@@ -330,6 +358,26 @@ TEST(Wmf, DrawsWhatItsRecordsSay)
                      {35, 12, White}},
                     unitsInInch ? "with a size" : "without a size");
     }
+}
+
+TEST(Wmf, ShowsAnInvertingPatternInsideItsShape)
+{
+    WmfWriter file(40, 40, 96);
+    file.Add(0x02FA, {5, 0, 0, 0, 0});
+    file.Add(0x012D, {0});
+    file.Add(0x02FC, {0, 0x00FF, 0, 0}); // red
+    file.Add(0x02FC, {0, 0, 0, 0});      // black
+    const auto fill = [&](int mode, int brush, int edge) {
+        file.Add(0x0104, {mode});
+        file.Add(0x012D, {brush});
+        file.Add(0x041B, {edge, edge, 0, 0});
+    };
+    fill(7, 1, 40);
+    fill(13, 2, 20);
+    fill(7, 1, 40);
+    Canvas canvas(40, 40);
+    Draw(canvas, Load(file.Finish()), {0, 0, 40, 40});
+    ExpectSpots(canvas, {{10, 10, Red}, {30, 30, White}}, "a pattern");
 }
 
 TEST(Metafile, IsNoPictureWhenItIsDamaged)
