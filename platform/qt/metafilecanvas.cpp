@@ -409,9 +409,10 @@ void MetafileCanvas::DrawText(const Text& text)
     const QPointF place = follows ? state.position : text.place;
     const QTransform device = ToDevice();
     const double upright = device.determinant() < 0 ? -scale : scale;
-    const QTransform toDevice = QTransform().rotate(-description.lfEscapement / 10.0) *
-                                QTransform::fromScale(scale, upright) *
-                                QTransform::fromTranslate(place.x(), place.y()) * device;
+    const QTransform toPlace = QTransform::fromScale(scale, upright) *
+                               QTransform().rotate(description.lfEscapement / -10.0) *
+                               QTransform::fromTranslate(place.x(), place.y());
+    const QTransform toDevice = toPlace * device;
     QPainterPath glyphs;
     if (!(text.options & TextIsGlyphs))
         glyphs.addText(x, top + face.ascent, font, text.characters);
@@ -424,7 +425,7 @@ void MetafileCanvas::DrawText(const Text& text)
         Fill(Map(toDevice, glyphs), state.textColor);
     }
     if (follows)
-        state.position += QPointF(width * scale, 0);
+        state.position = toPlace.map(QPointF(width, 0));
     state.clip = clipBefore;
 }
 

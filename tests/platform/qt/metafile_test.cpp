@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <functional>
 
 namespace {
@@ -226,13 +227,21 @@ TEST(Emf, DrawsWhatItsRecordsSay)
 
 TEST(Emf, WritesText)
 {
-    const auto areaOf = [](int32_t align, const std::vector<int32_t>& widths, int32_t angle = 0) {
+    const auto areaOf = [](int32_t align, const std::vector<int32_t>& widths, int32_t angle = 0, bool up = false) {
         EmfWriter file(100, 100);
+        if (up) {
+            file.Add(17, {8});
+            file.Add(10, {0, 100});
+            file.Add(9, {1, -1});
+        }
         file.Font(-20, angle);
         file.Add(18, {1});
         file.Add(24, {Red});
         file.Add(22, {align});
+        file.Add(27, {50, 50});
         file.Text(50, 50, u"HHH", widths);
+        if (align & 1) // each text goes on from the last one
+            file.Text(0, 0, u"HHH", widths);
         Canvas canvas(100, 100);
         Draw(canvas, Load(file.Finish()), {0, 0, 100, 100});
         return canvas.Drawn();
@@ -248,6 +257,11 @@ TEST(Emf, WritesText)
     const RECT upwards = areaOf(24, {}, 900);
     EXPECT_NEAR(upwards.bottom, 49, 2);
     EXPECT_NEAR(upwards.right, 50, 1);
+    const RECT continued = areaOf(25, {5, 5, 5}, 900);
+    EXPECT_EQ(continued.left, upwards.left);
+    EXPECT_EQ(continued.top, areaOf(24, {5, 5, 5}, 900).top - 15);
+    EXPECT_EQ(Text(areaOf(24, {}, 2700, true)), Text(upwards)) << "where coordinates count upwards, angles do so too";
+    EXPECT_EQ(Text(areaOf(24, {}, INT_MIN)), Text(areaOf(24, {}, INT_MIN % 3600)));
 }
 
 TEST(Emf, ReadsTextInTheCharacterSetOfItsFont)
