@@ -235,11 +235,15 @@ void MetafileCanvas::Stroke(const QPainterPath& devicePath)
         return;
     Spend(double(devicePath.elementCount()) * sizeof(QPainterPath::Element));
     const double width = state.pen.widthF() * ScaleOf(ToDevice());
-    // Lines run through the middle of the pixels that their coordinates name; areas begin at the pixel's edge.
-    AddStep([path = devicePath.translated(0.5, 0.5), pen = state.pen, width](QPainter& painter) mutable {
+    AddStep([path = devicePath, pen = state.pen, width](QPainter& painter) {
         constexpr double widest = 32'767; // that a pen takes
-        pen.setWidthF(std::min(std::max(width, 1 / ScaleOf(painter.worldTransform())), widest));
-        painter.strokePath(path, pen);
+        const double scale = ScaleOf(painter.worldTransform());
+        QPen sized = pen;
+        sized.setWidthF(std::min(std::max(width, 1 / scale), widest));
+        // Lines run through the middle of the pixels that their coordinates name; areas begin at the pixel's edge. In
+        // an enlarged picture these are the target's pixels: larger ones would move the outlines off their shapes.
+        const double half = 0.5 / std::max(scale, 1.0);
+        painter.strokePath(path.translated(half, half), sized);
     });
 }
 

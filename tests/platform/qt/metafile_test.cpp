@@ -308,6 +308,18 @@ TEST(Emf, IsSharpAndTranslucentAtEverySize)
     EXPECT_EQ(Text(canvas.Drawn()), "0,0,10,5");
 }
 
+TEST(Emf, KeepsOutlinesOnTheirShapesWhenItIsEnlarged)
+{
+    EmfWriter file(10, 10);
+    file.Brush(Red);
+    file.Pen(Blue);
+    file.Add(43, {2, 2, 8, 8});
+    Canvas canvas(200, 200);
+    Draw(canvas, Load(file.Finish()), {0, 0, 200, 200});
+    EXPECT_EQ(Text(canvas.Drawn()), "30,30,171,171"); // half of the line lies inside
+    ExpectSpots(canvas, {{49, 100, Blue}, {52, 100, Red}, {148, 100, Red}, {151, 100, Blue}}, "enlarged");
+}
+
 TEST(Emf, StaysInsideItsTarget)
 {
     EmfWriter file(10, 10);
