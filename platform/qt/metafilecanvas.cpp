@@ -7,6 +7,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <utility>
 
 namespace QtLayer {
@@ -101,6 +102,30 @@ void MetafileCanvas::Spend(double bytes)
         throw DamagedMetafile();
 }
 
+// The time to paint a path grows with the rows of pixels that its edges run through, and the edges of one path slow
+// each other down. Each line and each dash adds as many rows as it is wide.
+void MetafileCanvas::SpendTime(const QPainterPath& devicePath, double lineWidth, const QList<qreal>& dashes)
+{
+    constexpr double bytesForHeight = 2048; // for a line from the top of the picture to its bottom
+    constexpr double largestSlowdown = 20;
+    const QRectF& area = picture.area;
+    if (area.isEmpty())
+        return;
+    const auto visible = [&](int index) {
+        const QPointF point = devicePath.elementAt(index);
+        return QPointF(std::clamp(point.x(), area.left(), area.right()),
+                       std::clamp(point.y(), area.top(), area.bottom()));
+    };
+    const double period = std::accumulate(dashes.begin(), dashes.end(), 0.0); // in widths
+    double rows = 0;
+    for (int i = 1; i < devicePath.elementCount(); ++i) {
+        const QPointF line = visible(i) - visible(i - 1);
+        rows += std::abs(line.y()) + lineWidth + (dashes.isEmpty() ? 0 : line.manhattanLength() / period);
+    }
+    const double heights = rows / area.height();
+    Spend(heights * (1 + std::min(heights, largestSlowdown)) * bytesForHeight);
+}
+
 void MetafileCanvas::SetArea(const QRectF& area, QSizeF scale)
 {
     constexpr double smallest = 0.5;
@@ -192,7 +217,8 @@ QSizeF MetafileCanvas::PixelSize() const
 
 void MetafileCanvas::AddStep(std::function<void(QPainter&)> draw)
 {
-    Spend(sizeof(Metafile::Step));
+    constexpr double bytesOfStep = 300; // with the smallest path
+    Spend(bytesOfStep);
     std::vector<Metafile::Step>& steps = picture.steps;
     const size_t patternEnd = m_pattern.begin + m_pattern.size;
     if (!state.isInverting) {
@@ -213,6 +239,7 @@ void MetafileCanvas::Fill(const QPainterPath& devicePath, QBrush brush)
     if (brush.style() == Qt::NoBrush)
         return;
     Spend(double(devicePath.elementCount()) * sizeof(QPainterPath::Element));
+    SpendTime(devicePath);
     if (QImage texture = brush.textureImage(); texture.format() == StencilFormat) {
         QList<QRgb> colors = texture.colorTable();
         for (QRgb& color : colors)
@@ -223,9 +250,12 @@ void MetafileCanvas::Fill(const QPainterPath& devicePath, QBrush brush)
     if (brush.style() > Qt::SolidPattern && brush.style() != Qt::TexturePattern && state.isOpaque)
         Fill(devicePath, state.background);
     AddStep([path = devicePath, brush, isPart = state.isInverting](QPainter& painter) {
-        painter.fillPath(path, brush);
+        QPainterPath copy; // painting stores 3 KB in a path
+        copy.addPath(path);
+        copy.setFillRule(path.fillRule());
+        painter.fillPath(copy, brush);
         if (isPart) // of a pattern: the background would show through where two smooth edges meet
-            painter.strokePath(path, QPen(brush, 0));
+            painter.strokePath(copy, QPen(brush, 0));
     });
 }
 
@@ -235,6 +265,8 @@ void MetafileCanvas::Stroke(const QPainterPath& devicePath)
         return;
     Spend(double(devicePath.elementCount()) * sizeof(QPainterPath::Element));
     const double width = state.pen.widthF() * ScaleOf(ToDevice());
+    if (width * picture.size.height() > picture.area.height()) // lines of one pixel are painted much faster
+        SpendTime(devicePath, width, state.pen.dashPattern());
     AddStep([path = devicePath, pen = state.pen, width](QPainter& painter) {
         constexpr double widest = 32'767; // that a pen takes
         const double scale = ScaleOf(painter.worldTransform());
@@ -454,6 +486,7 @@ void MetafileCanvas::DrawBitmap(const BitmapCopy& copy)
         return;
     QImage image = copy.image.copy(part);
     Spend(double(image.sizeInBytes()));
+    SpendTime(ToDevice(RectanglePath(copy.target)));
     QTransform place = QTransform::fromScale(copy.target.width() / part.width(), copy.target.height() / part.height()) *
                        QTransform::fromTranslate(copy.target.x(), copy.target.y()) * ToDevice();
     if (place.type() <= QTransform::TxScale && (place.m11() < 0 || place.m22() < 0)) {

@@ -123,6 +123,7 @@ private:
     void Stroke(const QPainterPath& devicePath);
     void AddStep(std::function<void(QPainter&)> draw);
     void Spend(double bytes);
+    void SpendTime(const QPainterPath& devicePath, double lineWidth = 0, const QList<qreal>& dashes = {});
 
     // Some programs fill a shape with a pattern, such as a gradient, in three parts: the pattern inverts what lies
     // below, the shape is drawn in black, and the pattern inverts again. It then shows inside the shape alone. AddStep

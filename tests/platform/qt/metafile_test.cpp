@@ -5,6 +5,7 @@
 #include "tests/platform/qt/metafilewriter.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include <climits>
 #include <functional>
@@ -406,6 +407,24 @@ TEST(Wmf, ShowsAnInvertingPatternInsideItsShape)
     ExpectSpots(canvas, {{10, 10, Red}, {30, 30, White}}, "a pattern");
 }
 
+TEST(Metafile, MayHaveManyShapesAndPoints)
+{
+    EmfWriter file(400, 300);
+    file.Pen(Blue);
+    file.Brush(Red);
+    for (int32_t i = 0; i < 50'000; ++i)
+        file.Add(43, {i % 390, i % 290, i % 390 + 10, i % 290 + 10});
+    std::vector<int32_t> noise{0, 0, 0, 0, 50'000};
+    for (int32_t i = 0; i < noise[4]; ++i)
+        noise.insert(noise.end(), {i / 125, i * 7919 % 300});
+    file.Add(4, noise);
+    const CImage image = Load(file.Finish());
+    Canvas canvas(400, 300);
+    const size_t before = mallinfo2().uordblks;
+    Draw(canvas, image, {0, 0, 400, 300});
+    EXPECT_LT(mallinfo2().uordblks, before + 1'000'000) << "painting keeps memory for each step";
+}
+
 TEST(Metafile, IsNoPictureWhenItIsDamaged)
 {
     EmfWriter emf(10, 10);
@@ -430,6 +449,11 @@ TEST(Metafile, IsNoPictureWhenItIsDamaged)
         [](EmfWriter& file) {
             file.Add(35, {0x7FC00000, 0, 0, 0, 0, 0}); // not a number
             file.Add(43, {0, 0, 5, 10});
+        },
+        [](EmfWriter& file) { // would take minutes to paint
+            file.Pen(Blue, 1000);
+            for (int i = 0; i < 10'000; ++i)
+                file.Add(54, {i % 2 * 10, i % 10});
         },
         [](EmfWriter& file) {
             file.Add(81, {0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 80, 40, 120, 0, 0, SRCCOPY, 9, 9},
