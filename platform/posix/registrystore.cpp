@@ -46,13 +46,9 @@ File OpenFile(const std::string& path, DWORD disposition)
 
 DWORD WriteContent(const std::string& content)
 {
-    const std::string target = RegistryFile();
-    const std::string fresh = target + ".new";
-    const DWORD written = WriteWholeFile(fresh, content);
+    const DWORD written = ReplaceWholeFile(RegistryFile(), content);
     if (written != ERROR_SUCCESS)
         return written;
-    if (rename(fresh.c_str(), target.c_str()) != 0)
-        return Win32FromErrno(errno);
     // Sync the folder so that the rename survives a power failure. If the file system cannot, the change still
     // succeeds.
     const int folder = open(RegistryFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -83,12 +79,15 @@ DWORD CreatePrivateFolders(const std::string& path)
     return mkdir(path.c_str(), 0700) == 0 || errno == EEXIST ? DWORD(ERROR_SUCCESS) : Win32FromErrno(errno);
 }
 
-DWORD WriteWholeFile(const std::string& path, std::string_view content)
+DWORD ReplaceWholeFile(const std::string& path, std::string_view content)
 {
-    const File file = OpenFile(path, CREATE_ALWAYS);
+    const std::string fresh = path + ".new";
+    const File file = OpenFile(fresh, CREATE_ALWAYS);
     const bool written =
         file && WriteFile(file.get(), content.data(), DWORD(content.size()), nullptr) && FlushFileBuffers(file.get());
-    return written ? DWORD(ERROR_SUCCESS) : GetLastError();
+    if (!written)
+        return GetLastError();
+    return rename(fresh.c_str(), path.c_str()) == 0 ? DWORD(ERROR_SUCCESS) : Win32FromErrno(errno);
 }
 
 DWORD ReadRegistry(RegistryDocument& document)

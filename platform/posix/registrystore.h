@@ -15,8 +15,8 @@ std::string RegistryFolder();
 // Creates the missing folders of a path, accessible only to the user. Returns a Win32 code.
 DWORD CreatePrivateFolders(const std::string& path);
 
-// Creates or overwrites a file, and waits until the data is on disk. Returns a Win32 code.
-DWORD WriteWholeFile(const std::string& path, std::string_view content);
+// Creates a file, or replaces it in one step, and waits until the data is on disk. Returns a Win32 code.
+DWORD ReplaceWholeFile(const std::string& path, std::string_view content);
 
 // Reads the user's registry, followed by the default values. Returns a Win32 code.
 DWORD ReadRegistry(RegistryDocument& document);

@@ -7,6 +7,8 @@
 #include "platform/text.h"
 
 #include <cerrno>
+#include <cstdio>
+#include <filesystem>
 #include <unistd.h>
 
 namespace {
@@ -71,12 +73,30 @@ DWORD RemoveStart(const std::string& name)
     return error != ERROR_SUCCESS ? error : Remove(LinkFolder() + name);
 }
 
-DWORD WriteEntry(const std::string& name)
+// A link and an entry that are right already stay: a full disk does not take a start that is registered.
+
+DWORD SetLink(const std::string& link, const std::string& target)
+{
+    std::error_code missing;
+    if (std::filesystem::read_symlink(link, missing) == target)
+        return ERROR_SUCCESS;
+    const std::string fresh = link + ".new";
+    const DWORD error = Remove(fresh); // a crash may have left it
+    if (error != ERROR_SUCCESS)
+        return error;
+    const bool replaced = symlink(target.c_str(), fresh.c_str()) == 0 && rename(fresh.c_str(), link.c_str()) == 0;
+    return replaced ? DWORD(ERROR_SUCCESS) : Win32FromErrno(errno);
+}
+
+DWORD SetEntry(const std::string& name)
 {
     const std::string content =
         "[Desktop Entry]\nType=Application\nName=" + name +
         "\nComment=Goes on with an unfinished download\nExec=" + QuoteCommand(LinkFolder() + name) + "\n";
-    return WriteWholeFile(EntryFile(name), content);
+    std::string old;
+    if (ReadWholeFile(PathFromLocal(EntryFile(name)).c_str(), old) && old == content)
+        return ERROR_SUCCESS;
+    return ReplaceWholeFile(EntryFile(name), content);
 }
 
 } // namespace
@@ -97,12 +117,8 @@ DWORD AddAutostart(std::wstring_view valueName, std::wstring_view program)
         if (error != ERROR_SUCCESS)
             return error;
     }
-    const DWORD error = RemoveStart(name);
-    if (error != ERROR_SUCCESS)
-        return error;
-    if (symlink(target.c_str(), (LinkFolder() + name).c_str()) != 0)
-        return Win32FromErrno(errno);
-    return WriteEntry(name);
+    const DWORD error = SetLink(LinkFolder() + name, target);
+    return error != ERROR_SUCCESS ? error : SetEntry(name);
 }
 
 DWORD RemoveAutostart(std::wstring_view valueName)

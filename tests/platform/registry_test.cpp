@@ -12,6 +12,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -225,6 +226,20 @@ TEST_F(Registry, RunOnceValueStartsTheProgramOnce)
     std::string content;
     EXPECT_TRUE(ReadWholeFile(PathFromLocal(entry).c_str(), content));
     EXPECT_THAT(content, testing::HasSubstr("\nExec=\"" + link + "\"\n"));
+
+    // A full disk takes nothing that is registered.
+    rlimit files{};
+    getrlimit(RLIMIT_FSIZE, &files);
+    const rlimit none{0, files.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &none);
+    const LSTATUS same = SetText(key, L"Download manager", L"\\opt\\My \"Tools\"\\$1;rm");
+    const LSTATUS changed = SetText(key, L"Other", L"\\usr\\bin\\false");
+    setrlimit(RLIMIT_FSIZE, &files);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(same, success);
+    EXPECT_NE(changed, success);
+    EXPECT_TRUE(std::filesystem::exists(entry));
 
     EXPECT_FALSE(TakeBackAutostart("/opt/My \"Tools\"/$1;rm"));
     EXPECT_EQ(GetText(key, L"Download Manager"), L"\\opt\\My \"Tools\"\\$1;rm");

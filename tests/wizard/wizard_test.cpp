@@ -329,17 +329,44 @@ TEST_F(Wizard, ResumesWhenTheDiskIsBack)
 
 TEST_F(Wizard, TellsWhenItCannotResumeLater)
 {
-    const std::filesystem::path settings = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "velnora";
+    for (const char* name : {"velnora", "autostart"}) {
+        const std::filesystem::path settings = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / name;
+        DownloadMost();
+        std::filesystem::rename(settings, m_folder / "settings");
+        std::ofstream(settings) << "no folder";
+        m_error.clear();
+        CloseNextError();
+        ClickAndAnswer(L"btn_close", Yes);
+        EXPECT_TRUE(IsClosed());
+        EXPECT_THAT(m_error, HasSubstr(L"choose the same package and folder again")) << name;
+
+        std::filesystem::remove(settings);
+        std::filesystem::rename(m_folder / "settings", settings);
+        Launch();
+        ASSERT_TRUE(Appears(L"btn_stop"));
+        ClickAndAnswer(L"btn_stop", Yes);
+        ASSERT_TRUE(Appears(L"btn_download"));
+        Launch();
+    }
+}
+
+TEST_F(Wizard, TellsWhenItCannotSeeWhatWasLeft)
+{
+    const std::filesystem::path settings = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "velnora/registry.ini";
     DownloadMost();
+    Close();
     std::filesystem::rename(settings, m_folder / "settings");
-    std::ofstream(settings) << "no folder";
+    std::filesystem::create_directory(settings);
     CloseNextError();
-    ClickAndAnswer(L"btn_close", Yes);
-    EXPECT_TRUE(IsClosed());
-    EXPECT_THAT(m_error, HasSubstr(L"choose the same package and folder again"));
+    Launch();
+    EXPECT_TRUE(RunUntil([&] { return !m_error.empty(); }));
+    EXPECT_THAT(m_error, HasSubstr(L"choose its package and folder"));
+    EXPECT_TRUE(Shows(L"virtual_panel"));
 
     std::filesystem::remove(settings);
     std::filesystem::rename(m_folder / "settings", settings);
+    Launch();
+    EXPECT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));
 }
 
 TEST_F(Wizard, ShowsAFailingListAndTriesAgain)

@@ -115,6 +115,7 @@ std::optional<DownloadParams> FindPausedDownload()
                                   .HasArrived = progress.HasArrived()};
     } catch (const HRX& error) {
         LogFailed(L"FindPausedDownload", error);
+        throw;
     }
     return std::nullopt;
 }

@@ -15,7 +15,10 @@ namespace {
 // Empty when the registry names no paused download, or a folder that is not a working folder.
 std::wstring FindPausedDestFolder(const DownloadNames& names)
 {
-    return WorkingFolder::GetDestFolderOf(CRunManager().GetProgressPath(names.progressPathValue), names.workingFolder);
+    const std::optional<std::wstring> registered = CRunManager().GetProgressPath(names.progressPathValue);
+    if (!registered)
+        ThrowLastError();
+    return WorkingFolder::GetDestFolderOf(*registered, names.workingFolder);
 }
 
 std::multiset<uint64_t> GetMissingPositions(const Package& package)
@@ -174,17 +177,17 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
 
 bool CDownloadMaster::Register(const std::wstring& destFolder, const DownloadNames& names)
 {
-    CRunManager().AddStart(names.runOnceValue);
     std::wstring workingFolder = destFolder;
     AppendTrailingSeparator(workingFolder);
-    return CRunManager().SetProgressPath(names.progressPathValue, workingFolder + names.workingFolder + L'\\');
+    return CRunManager().SetProgressPath(names.progressPathValue, workingFolder + names.workingFolder + L'\\') &&
+           CRunManager().AddStart(names.runOnceValue);
 }
 
 void CDownloadMaster::Unregister() const
 {
-    const std::wstring registered = CRunManager().GetProgressPath(m_names.progressPathValue);
-    if (!registered.empty() && registered != m_folder.GetPath())
-        return; // it is another download's
+    const std::optional<std::wstring> registered = CRunManager().GetProgressPath(m_names.progressPathValue);
+    if (!registered || (!registered->empty() && registered != m_folder.GetPath()))
+        return; // it is another download's, or may be
     CRunManager().RemoveStart(m_names.runOnceValue);
     CRunManager().RemoveProgressPath(m_names.progressPathValue);
 }

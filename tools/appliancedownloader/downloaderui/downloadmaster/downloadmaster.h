@@ -85,10 +85,10 @@ public:
     void GetError(HRESULT& code, std::wstring& text) const { m_state.error.Get(code, text); }
     bool HasError() const { return m_state.error.HasError(); }
 
-    // Returns true when the registry names a working folder that holds a progress file, and loads that file.
+    // Returns true when the registry names a working folder that holds a progress file, and loads that file. Throws HRX
+    // when one of them cannot be read.
     static bool IsPaused(Package& progress, const DownloadNames& names);
-    // Stores what IsPaused and the next login need. Returns false and sets the last error when IsPaused would not find
-    // the download.
+    // Stores what IsPaused and the next login need. Returns false and sets the last error when that fails.
     static bool Register(const std::wstring& destFolder, const DownloadNames& names);
 
 private:

@@ -45,11 +45,14 @@ bool CRunManager::SetProgressPath(const std::wstring& valueName, const std::wstr
                    [&] { RegistryKey::Create(ProgramKey, ReadWrite).WriteString(valueName, workingFolder); });
 }
 
-std::wstring CRunManager::GetProgressPath(const std::wstring& valueName)
+std::optional<std::wstring> CRunManager::GetProgressPath(const std::wstring& valueName)
 {
     std::wstring workingFolder;
-    Attempt(L"CRunManager::GetProgressPath",
-            [&] { workingFolder = RegistryKey::Open(ProgramKey, ReadWrite).ReadString(valueName); });
+    const bool isStored = Attempt(L"CRunManager::GetProgressPath", [&] {
+        workingFolder = RegistryKey::Open(ProgramKey, ReadWrite).ReadString(valueName);
+    });
+    if (!isStored && GetLastError() != ERROR_FILE_NOT_FOUND)
+        return std::nullopt;
     return workingFolder;
 }
 

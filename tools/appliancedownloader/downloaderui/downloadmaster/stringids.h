@@ -31,6 +31,7 @@ constexpr UINT ProgressFileName = 236;
 constexpr UINT WorkingFolderName = 237;
 constexpr UINT RunOnceValueName = 238;
 constexpr UINT ProgressPathValueName = 239;
-constexpr UINT CannotResumeLater = 240; // reason
+constexpr UINT CannotResumeLater = 240;  // reason
+constexpr UINT CannotFindDownload = 241; // reason
 
 } // namespace StringId

@@ -86,10 +86,17 @@ bool CDownloadManagerWnd::Init(const std::wstring& layoutPath)
 bool CDownloadManagerWnd::IsContinueDownloading()
 {
     TraceScope trace(DBG, L"CDownloadManagerWnd::IsContinueDownloading");
-    const std::optional<DownloadParams> paused = FindPausedDownload();
-    if (!paused)
+    try {
+        const std::optional<DownloadParams> paused = FindPausedDownload();
+        if (!paused)
+            return false;
+        m_params = *paused;
+    } catch (...) {
+        const std::wstring reason = CurrentExceptionText().Format(ErrorTextDescriptionOnly);
+        const std::wstring text = FormatText(LoadStringResource(StringId::CannotFindDownload).c_str(), reason.c_str());
+        ZRILibrary::message_box_of_kind(text, MessageBoxError, true); // appears when the window is shown
         return false;
-    m_params = *paused;
+    }
     m_download.Choose(m_params, true);
     m_settingsPage->LoadData(m_params); // Stop and Back lead there
     return true;
