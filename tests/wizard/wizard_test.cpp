@@ -400,7 +400,10 @@ TEST_F(Wizard, AsksForAFolderAndExplainsAnUnusableOne)
         EXPECT_EQ(Text(L"edit"), WideFromUtf8(folder));
     }
 
+    // Another kind of package goes to the same folder.
     TypeFolder(" ~/Downloads ");
+    Click(L"settings_page/btn_back");
+    OpenSettings();
     Click(L"btn_download");
     ASSERT_TRUE(Appears(L"btn_open"));
     EXPECT_TRUE(std::filesystem::remove(GetHomeFolder() + "/Downloads/sample.img"));

@@ -142,8 +142,7 @@ void CDownloadManagerWnd::on_set_mode_virtual()
 
 void CDownloadManagerWnd::ChooseMode(DownloadMode mode)
 {
-    m_params.Mode = mode;
-    m_settingsPage->LoadData(m_params);
+    m_settingsPage->SetMode(mode);
     Post(L"show_settings_page");
 }
 

@@ -10,6 +10,7 @@ public:
     CSettingsPage();
     ~CSettingsPage() override;
 
+    void SetMode(DownloadMode mode) { m_params.Mode = mode; } // the other choices stay
     // Copies the user's choices into `params`. Returns false, and leaves `params` alone, when one is missing.
     bool SaveData(DownloadParams& params);
     using ControlBase::SaveData;
