@@ -196,8 +196,8 @@ BOOL EnumThreadWindows(DWORD thread, WNDENUMPROC, LPARAM);   // any thread; top-
 BOOL EnumChildWindows(HWND parent, WNDENUMPROC, LPARAM parameter); // any thread; all descendants
 
 // Finds a top-level window by class; the title may be null. Searches this process, then the user's first running
-// instance that shows such a window. Only IsIconic, ShowWindow, SetForegroundWindow and PresentWindow work on a window
-// of another process. Any thread; needs no display.
+// instance that has shown such a window. Only IsWindowVisible, IsIconic, ShowWindow, SetForegroundWindow and
+// PresentWindow work on a window of another process. Any thread; needs no display.
 HWND FindWindowW(const wchar_t* className, const wchar_t* title);
 BOOL SetForegroundWindow(HWND window); // raises and activates the window
 BOOL PresentWindow(HWND window);       // the same, and restores a minimised window first

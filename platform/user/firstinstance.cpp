@@ -19,7 +19,7 @@ namespace User {
 
 namespace {
 
-enum Request : char { IsThere = 't', IsMinimized = 'm', Restore = 'r', Raise = 'f' };
+enum Request : char { IsThere = 't', IsVisible = 'v', IsMinimized = 'm', Restore = 'r', Raise = 'f' };
 enum Reply : char { No = '0', Yes = '1' };
 
 HWND const foreignWindow = reinterpret_cast<HWND>(uintptr_t(0xFFFE)); // lower than all real handles
@@ -88,6 +88,8 @@ char HandleRequest(char request, HWND window)
     switch (request) {
     case IsThere:
         return IsWindow(window) ? Yes : No;
+    case IsVisible:
+        return IsWindowVisible(window) ? Yes : No;
     case IsMinimized:
         return IsIconic(window) ? Yes : No;
     case Restore:
@@ -154,6 +156,11 @@ HWND FindForeignWindow(const wchar_t* className)
 bool IsForeignWindow(HWND window)
 {
     return window == foreignWindow;
+}
+
+bool IsForeignWindowVisible()
+{
+    return Ask(ForeignClass(), IsVisible);
 }
 
 bool IsForeignWindowMinimized()

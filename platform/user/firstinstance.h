@@ -16,6 +16,7 @@ void ServeOtherInstances(const std::wstring& className);
 // The window of another process, by its class. There is one such handle in a process.
 HWND FindForeignWindow(const wchar_t* className);
 bool IsForeignWindow(HWND window);
+bool IsForeignWindowVisible();
 bool IsForeignWindowMinimized();
 bool RestoreForeignWindow();
 bool RaiseForeignWindow();

@@ -86,6 +86,8 @@ BOOL IsWindow(HWND window)
 
 BOOL IsWindowVisible(HWND handle)
 {
+    if (IsForeignWindow(handle))
+        return IsForeignWindowVisible();
     for (WindowPtr window = FindWindowObject(handle); window; window = ParentOf(window))
         if (!window->IsShown())
             return FALSE;

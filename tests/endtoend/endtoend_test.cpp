@@ -7,7 +7,10 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <fcntl.h>
 #include <fstream>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace {
 
@@ -173,6 +176,23 @@ TEST_F(EndToEnd, ClosesToResumeLater)
     m_site->ClearFaults();
     Restart();
     ExpectSuccess();
+}
+
+TEST_F(EndToEnd, ANewStartWaitsForAnInstanceThatIsClosing)
+{
+    DownloadMost();
+    const int settings = open((m_root / "config/velnora/registry.lock").c_str(), O_RDWR | O_CLOEXEC);
+    ASSERT_EQ(flock(settings, LOCK_EX), 0); // as slow as a disk may be
+    ClickAndAnswer(Spot::Close, Spot::Yes);
+    m_user->Await(Page::None);
+    m_site->ClearFaults();
+    const WizardUser next(m_screen);
+    const WizardUser another(m_screen); // only brings the window of the other forward
+    EXPECT_FALSE(next.Process().waitForFinished(500));
+    close(settings);
+    EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
+    next.Await(Page::Done);
+    ExpectImage(m_packages.back());
 }
 
 TEST_F(EndToEnd, ClosesAndRemovesTheDownload)

@@ -132,10 +132,12 @@ private:
     // The files are removed in the background; a close must not cut that short.
     void AwaitRemoval()
     {
-        if (OneIn(3))
+        if (OneIn(3)) {
             Click(L"btn_close");
-        else
+            EXPECT_TRUE(IsClosed());
+        } else {
             EXPECT_TRUE(RunUntil([&] { return Shows(L"settings_page") || Shows(L"btn_open"); }));
+        }
     }
 
     void RemoveFinishedImage()

@@ -16,7 +16,7 @@ int RestoreOtherInstance()
     const HWND window = FindWindowW(L"TestWindow", nullptr);
     if (!window)
         return 1;
-    if (!IsIconic(window))
+    if (!IsIconic(window) || !IsWindowVisible(window))
         return 2;
     if (!ShowWindow(window, SW_RESTORE))
         return 3;

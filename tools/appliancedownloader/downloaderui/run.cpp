@@ -4,6 +4,7 @@
 #include "common/errorhandling/globalsettings.h"
 #include "common/errorhandling/logmanager.h"
 #include "common/helpers/paths.h"
+#include "platform/clock.h"
 #include "platform/commandline.h"
 #include "platform/console.h"
 #include "platform/embeddedlibrary.h"
@@ -48,13 +49,25 @@ Options ReadOptions()
 }
 
 // Returns true when another instance runs: two engines must never work on one folder. The mutex is held until exit.
+// An instance that the user has closed hides its window and may still wait for a slow disk; this waits for its end.
 bool CheckSingleInstance()
 {
-    static const std::unique_ptr<HandleObject> instance(CreateMutexW(InstanceName));
-    const DWORD error = GetLastError();
-    if (!instance)
-        LOG(WARN, L"Cannot look for other instances: " << HRES(error));
-    return instance && error == ERROR_ALREADY_EXISTS;
+    constexpr int RoundsToExit = 20; // after the end of its window
+    static std::unique_ptr<HandleObject> instance;
+    for (int rounds = 0;; --rounds) {
+        instance.reset(CreateMutexW(InstanceName));
+        const DWORD error = GetLastError();
+        if (!instance)
+            LOG(WARN, L"Cannot look for other instances: " << HRES(error));
+        if (!instance || error != ERROR_ALREADY_EXISTS)
+            return false;
+        if (const HWND window = FindWindowW(InstanceName, nullptr))
+            rounds = IsWindowVisible(window) ? 0 : RoundsToExit;
+        if (rounds == 0)
+            return true;
+        instance.reset(); // or several that wait would wait for each other
+        Sleep(100);
+    }
 }
 
 // Fixes the severity for the whole run, whatever happens to the settings file meanwhile.

@@ -36,6 +36,11 @@ const ClassSlots<CDownloadManagerWnd> CDownloadManagerWnd::Slots{
 
 namespace {
 
+// A closed window disappears while a slow disk is written. Not at once: when it is shown again within milliseconds, for
+// a message, it may get no keyboard.
+constexpr UINT_PTR HideTimer = 1;
+constexpr UINT HideDelay = 250; // milliseconds
+
 std::wstring FormatEngineErrorText(const HRES& error)
 {
     constexpr uint32_t ServerUnreachable = 0x80040605;
@@ -228,6 +233,7 @@ void CDownloadManagerWnd::OnDownloadEnded(const HRES& result)
 {
     const DownloadState state = m_download.GetStatus().State;
     if (result.Failed()) {
+        ShowWindow(get_hwnd(), SW_SHOW); // closing may have hidden it
         std::wstring text = FormatEngineErrorText(result);
         if (state == DownloadState::Paused)
             text = FormatText(LoadStringResource(StringId::CannotResumeLater).c_str(), text.c_str());
@@ -293,6 +299,8 @@ BOOL CDownloadManagerWnd::ProcessWindowMessage(HWND window, UINT message, WPARAM
         OnCreate();
     if (message == WM_SIZE)
         Post(L"on_update_progress");
+    if (message == WM_TIMER && wParam == HideTimer && m_download.IsBusy())
+        ShowWindow(get_hwnd(), SW_HIDE);
 
     MessageMap handlers(*this, message, result);
     handlers.On(WM_LBUTTONDOWN, [&] { OnLButtonDown(point_from_lparam(lParam)); });
@@ -322,7 +330,7 @@ void CDownloadManagerWnd::OnLButtonDown(POINT point)
     SendMessageW(get_hwnd(), WM_NCLBUTTONDOWN, HTCAPTION, 0);
 }
 
-// An unfinished download is kept or removed first. A second request does not wait for that.
+// An unfinished download is kept or removed first. OnDownloadEnded then destroys the window.
 void CDownloadManagerWnd::OnClose()
 {
     TraceScope trace(INFO, L"CDownloadManagerWnd::OnClose");
@@ -333,11 +341,14 @@ void CDownloadManagerWnd::OnClose()
             return;
         end = resumeLater == DialogResult::Rejected ? DownloadEnd::Remove : DownloadEnd::Keep;
     }
-    m_isClosing = true;
-    if (end == DownloadEnd::None)
+    if (end == DownloadEnd::None && !m_download.IsBusy()) {
         SetMsgHandled(FALSE); // the default procedure destroys the window
-    else
+        return;
+    }
+    m_isClosing = true;
+    if (end != DownloadEnd::None)
         EndDownload(end, L"CDownloadManagerWnd::OnClose");
+    SetTimer(get_hwnd(), HideTimer, HideDelay, nullptr);
 }
 
 // The window is hidden by now, so the user does not see it wait for the disk.
