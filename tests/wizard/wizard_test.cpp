@@ -465,6 +465,8 @@ TEST_F(Wizard, RemembersThePackageOfAResumedDownload)
     m_site.AddFault(LastFragment, Stall);
     OpenSettings();
     Click(L"second");
+    Click(L"settings_page/btn_back");
+    OpenSettings();
     TypeFolder(m_target);
     Click(L"btn_download");
     ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));

@@ -85,6 +85,12 @@ void CSettingsPage::on_settings_page_show()
     update_layout(true);
 }
 
+void CSettingsPage::SetMode(DownloadMode mode)
+{
+    ReadPackage();
+    m_params.Mode = mode;
+}
+
 bool CSettingsPage::SaveData(DownloadParams& params)
 {
     TraceScope trace(DBG, L"CSettingsPage::SaveData");
@@ -97,11 +103,8 @@ bool CSettingsPage::SaveData(DownloadParams& params)
 bool CSettingsPage::CheckData()
 {
     TraceScope trace(DBG, L"CSettingsPage::CheckData");
-    const ItemPtr list = find_item_by_path(PackageListItem);
-    const ItemPtr chosen = list ? list->ensure_children().find_first(&ZRItem::is_checked) : nullptr;
-    if (!chosen || chosen->customdata.empty())
+    if (!ReadPackage())
         return false;
-    m_params.ListURL = chosen->customdata;
 
     ReadFolder(); // the edit may still have the focus
     if (!m_params.DestFolder.empty())
@@ -113,6 +116,16 @@ bool CSettingsPage::CheckData()
 }
 
 // --- The packages
+
+bool CSettingsPage::ReadPackage()
+{
+    const ItemPtr list = find_item_by_path(PackageListItem);
+    const ItemPtr chosen = list ? list->ensure_children().find_first(&ZRItem::is_checked) : nullptr;
+    if (!chosen || chosen->customdata.empty())
+        return false;
+    m_params.ListURL = chosen->customdata;
+    return true;
+}
 
 void CSettingsPage::on_start_preload()
 {

@@ -10,7 +10,7 @@ public:
     CSettingsPage();
     ~CSettingsPage() override;
 
-    void SetMode(DownloadMode mode) { m_params.Mode = mode; } // the other choices stay
+    void SetMode(DownloadMode mode); // the user's other choices stay
     // Copies the user's choices into `params`. Returns false, and leaves `params` alone, when one is missing.
     bool SaveData(DownloadParams& params);
     using ControlBase::SaveData;
@@ -30,6 +30,7 @@ private:
     void EditKillFocus(const wchar_t*) override { ReadFolder(); }
 
     bool CheckData();
+    bool ReadPackage(); // returns false when none is chosen
     void ShowPleaseWaitAnimate(bool show);
     void ShowErrorPanel(bool show, const std::wstring& message);
     void LoadPackages(const std::vector<PackageChoice>& packages);
