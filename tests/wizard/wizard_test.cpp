@@ -311,6 +311,12 @@ TEST_F(Wizard, ResumesWhenTheDiskIsBack)
     Click(L"progress_page/btn_back");
     ASSERT_TRUE(Appears(L"btn_download"));
 
+    m_error.clear();
+    CloseNextError();
+    Launch();
+    EXPECT_TRUE(RunUntil([&] { return !m_error.empty(); }));
+    EXPECT_THAT(m_error, HasSubstr(WideFromUtf8(m_target.string())));
+
     std::filesystem::rename(away, m_target);
     Launch();
     ASSERT_TRUE(RunUntil([&] { return Text(L"percent") == L"75%"; }));

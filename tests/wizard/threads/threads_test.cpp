@@ -186,7 +186,7 @@ protected:
     {
         RemoveMountPoint();
         m_program.emplace([this] { m_news.release(); });
-        const std::optional<DownloadParams> paused = FindPausedDownload();
+        const std::optional<DownloadParams> paused = m_isDiskThere ? FindPausedDownload() : std::nullopt;
         m_wasLeft = m_isOpened = paused.has_value();
         m_program->Choose(paused.value_or(m_params), m_wasLeft);
         m_knowsOfArrival = m_wasLeft && m_hasArrived;

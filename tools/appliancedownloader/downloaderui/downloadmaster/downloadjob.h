@@ -73,7 +73,7 @@ private:
 };
 
 // The download that an earlier run left unfinished, ready for a DownloadJob; ResultPath is the image's name, if it is
-// known yet. Returns nothing when there is none. Throws HRX when that cannot be read.
+// known yet. Returns nothing when there is none. Throws HRX when it cannot be read, or its folder is missing.
 std::optional<DownloadParams> FindPausedDownload();
 
 // Makes FindPausedDownload and the next login find an unfinished download. Throws HRX when that cannot be stored.

@@ -370,7 +370,9 @@ bool CDownloadMaster::IsPaused(Package& progress, const DownloadNames& names)
     const std::wstring destFolder = FindPausedDestFolder(names);
     if (destFolder.empty())
         return false;
-    const std::wstring path = destFolder + names.workingFolder + L'\\' + names.progressFile;
+    const std::wstring workingFolder = destFolder + names.workingFolder;
+    CheckFileCall(GetFileAttributesW(workingFolder.c_str()) != INVALID_FILE_ATTRIBUTES, workingFolder);
+    const std::wstring path = workingFolder + L'\\' + names.progressFile;
     const bool exists = FileExists(path);
     LOG(DBG, L"Progress file:" << path << (exists ? L" exist" : L" not exist"));
     if (!exists)

@@ -86,7 +86,7 @@ public:
     bool HasError() const { return m_state.error.HasError(); }
 
     // Returns true when the registry names a working folder that holds a progress file, and loads that file. Throws HRX
-    // when one of them cannot be read.
+    // when one of them cannot be read, or the folder is missing: its disk may be away.
     static bool IsPaused(Package& progress, const DownloadNames& names);
     // Stores what IsPaused and the next login need. Returns false and sets the last error when that fails.
     static bool Register(const std::wstring& destFolder, const DownloadNames& names);
