@@ -17,18 +17,19 @@ using namespace ZRILibrary;
 
 constexpr int ColumnCount = 5;
 constexpr int GroupSize = 50;
+constexpr int RowsPerTick = 100;
 
 std::wstring CellText(int64_t row, int column)
 {
     return L"Package " + std::to_wstring((row + column) * 7919 % 100003);
 }
 
-HVNodePtr MakeData(int64_t rowCount, bool grouped)
+HVNodePtr MakeData(int64_t rowCount, bool grouped, const std::wstring& namePrefix = {})
 {
     HVNodePtr data = make_node(L"data");
     HVNodePtr group;
     for (int64_t row = 0; row < rowCount; ++row) {
-        HVNodePtr node = make_node(std::to_wstring(row));
+        HVNodePtr node = make_node(namePrefix + std::to_wstring(row));
         for (int column = 0; column < ColumnCount; ++column)
             node.SetStringAttribute(L"c" + std::to_wstring(column), CellText(row, column));
         const bool startsGroup = grouped && row % GroupSize == 0;
@@ -63,11 +64,25 @@ public:
     }
     void FillRowByRow()
     {
-        View().SetNodeValue(make_node(L"data"));
+        CZriListViewBase& view = View(); // finding it takes longer than adding a row
+        view.SetNodeValue(make_node(L"data"));
         for (const HVNodePtr& row : m_data.GetChildren()) {
-            View().DataProvider().AddNode(row.Clone());
-            View().StartFill(CZriListCtrl::AllRows);
+            view.DataProvider().AddNode(row.Clone());
+            view.StartFill(CZriListCtrl::AllRows);
         }
+        m_scene.RunPending();
+    }
+    void TickRows()
+    {
+        CZriListCtrl& list = View().ListControl();
+        for (int row = 0; row < list.RowCount(); row += RowsPerTick)
+            list.RowItem(row)->set_raw_state(ZRItemState::pressed, true);
+        m_otherData = MakeData(list.RowCount(), Grouped, ++m_loads % 2 ? L"other" : L"");
+    }
+    void LoadOtherData()
+    {
+        std::swap(m_data, m_otherData);
+        View().SetNodeValue(m_data);
         m_scene.RunPending();
     }
     void ScrollTo(int row)
@@ -87,6 +102,8 @@ private:
 
     Scene m_scene;
     HVNodePtr m_data;
+    HVNodePtr m_otherData;
+    int m_loads = 0;
 };
 using Flat = OurList<false>;
 using Grouped = OurList<true>;
@@ -128,6 +145,12 @@ public:
             m_tree->addTopLevelItem(new QTreeWidgetItem(cells));
         Paint();
     }
+    void TickRows()
+    {
+        for (int row = 0; row < m_tree->topLevelItemCount(); row += RowsPerTick)
+            m_tree->topLevelItem(row)->setCheckState(0, Qt::Checked);
+    }
+    void LoadOtherData() { Fill(); }
     void ScrollTo(int row)
     {
         m_tree->verticalScrollBar()->setValue(row);
@@ -189,6 +212,20 @@ void FillRowByRow(benchmark::State& state)
     Measure<List>(state, [](List& list, int) { list.FillRowByRow(); });
 }
 
+// What the user ticked belongs to entries that are gone then.
+template <class List>
+void LoadOverTickedRows(benchmark::State& state)
+{
+    List list(state.range(0));
+    list.Show();
+    for ([[maybe_unused]] auto iteration : state) {
+        state.PauseTiming();
+        list.TickRows();
+        state.ResumeTiming();
+        list.LoadOtherData();
+    }
+}
+
 template <class List>
 void ScrollStep(benchmark::State& state)
 {
@@ -226,6 +263,7 @@ void Lengths(benchmark::internal::Benchmark* benchmark)
 BENCHMARK_LISTS(FirstScreen);
 BENCHMARK_LISTS(Fill);
 BENCHMARK_LISTS(FillRowByRow);
+BENCHMARK_LISTS(LoadOverTickedRows);
 BENCHMARK_LISTS(ScrollStep);
 BENCHMARK_LISTS(ScrollJump);
 BENCHMARK_LISTS(SelectionChange);

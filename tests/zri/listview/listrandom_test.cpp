@@ -62,16 +62,17 @@ protected:
         return rows;
     }
 
-    // Node names repeat from level to level.
+    std::wstring NewName(int serial) { return std::to_wstring(Below(90) + 10) + L"-" + std::to_wstring(serial); }
+
+    // Node names repeat from level to level, but not in other data.
     Entries MakeEntries(HVNodePtr& parent, int count, int levelsBelow)
     {
         Entries entries(static_cast<size_t>(count));
         for (Entry& entry : entries) {
             entry.serial = ++m_serial;
-            entry.cells = {std::to_wstring(Below(90) + 10) + L"-" + std::to_wstring(entry.serial),
-                           std::wstring(size_t(Below(2)), L"aAbBc"[Below(5)])};
+            entry.cells = {NewName(entry.serial), std::wstring(size_t(Below(2)), L"aAbBc"[Below(5)])};
             entry.isGroup = levelsBelow > 0 && Below(2) == 0;
-            HVNodePtr node = make_node(L"n" + std::to_wstring(parent.GetChildCount()));
+            HVNodePtr node = make_node(std::to_wstring(parent.GetChildCount()) + L" of " + std::to_wstring(m_fills));
             node.SetStringAttribute(L"name", entry.cells[0]);
             node.SetBoolAttribute(L"showinrow", entry.isGroup);
             if (!entry.cells[1].empty())
@@ -102,25 +103,49 @@ protected:
     void Refill()
     {
         const bool grouped = GetParam() == std::string("grouplistview");
+        ++m_fills;
         m_data = make_node(L"data");
         m_model = MakeEntries(m_data, Below(grouped ? 12 : 60), grouped ? 2 : 0);
         NoteChangedData();
         View().SetNodeValue(m_data);
     }
 
-    // The same data comes as new nodes, with one more entry above.
+    // The same entries come as new nodes, some with another value, and one more above.
     void Reload()
     {
         HVNodePtr reloaded = make_node(L"data");
         Entry first = MakeEntries(reloaded, 1, 0).front();
         first.serial = --m_firstSerial;
         reloaded.GetChildren().front().SetName(NodeNameKind::OwnName, L"first" + std::to_wstring(-m_firstSerial));
-        for (const HVNodePtr& node : m_data.GetChildren())
-            reloaded.AddChild(node.Clone());
+        for (const HVNodePtr& node : m_data.GetChildren()) {
+            HVNodePtr entry = node.Clone();
+            if (Below(2)) {
+                entry.SetStringAttribute(L"kind", L"new");
+                const auto hasName = [name = entry.GetStringAttribute(L"name")](const Entry& each) {
+                    return each.cells[0] == name;
+                };
+                std::ranges::find_if(m_model, hasName)->cells[1] = L"new";
+            }
+            reloaded.AddChild(entry);
+        }
         m_data = reloaded;
         m_model.push_back(first);
         NoteChangedData();
         View().SetNodeValue(m_data);
+        m_followsSelection = true;
+    }
+
+    void AddRowByRow()
+    {
+        for (int count = Below(6); count > 0; --count) {
+            HVNodePtr aside = make_node(L"aside"); // a node has one parent
+            m_model.push_back(MakeEntries(aside, 1, 0).front());
+            HVNodePtr node = aside.GetChildren().front();
+            aside.RemoveChild(node);
+            node.SetName(NodeNameKind::OwnName, L"added" + std::to_wstring(m_serial));
+            View().DataProvider().AddNode(node);
+            View().StartFill(CZriListCtrl::AllRows);
+        }
         m_followsSelection = true;
     }
 
@@ -161,12 +186,23 @@ protected:
         if (rows.empty())
             return;
         const int row = rows[size_t(Below(int(rows.size())))];
+        Entry& entry = *ModelRows()[size_t(row)];
+        const int serial = entry.serial;
         Hold(Below(4) == 0, Below(4) == 0);
+        std::optional<Reaction> rename;
+        if (action == 0 && Below(2)) {
+            const std::wstring name = entry.cells[0] = NewName(serial);
+            NoteChangedData();
+            rename.emplace(&View(), L"list_item_dbl_click", [this, row, name] {
+                View().DataProvider().GetDataNodeByRowIndex(row).SetStringAttribute(L"name", name);
+                View().UpdateListView();
+            });
+        }
         action == 0 ? DoubleClick(OnRow(row)) : Click(OnRow(row));
         Hold(false, false);
-        ASSERT_EQ(List().SelectedIndex(), row);
+        ASSERT_EQ(ModelRows().at(size_t(List().SelectedIndex()))->serial, serial);
         if (action == 1) {
-            EraseEntry(m_model, ModelRows()[size_t(row)]->serial);
+            EraseEntry(m_model, serial);
             NoteChangedData();
             Press("Delete");
         }
@@ -190,7 +226,7 @@ protected:
     {
         m_followsSelection = false;
         static constexpr const char* keys[] = {"Up", "Down", "PgUp", "PgDown", "Home", "End", "Return", "Ctrl+A"};
-        const int choice = Below(24);
+        const int choice = Below(25);
         if (choice < 9)
             UseRow(choice % 3);
         else if (choice < 12)
@@ -201,7 +237,9 @@ protected:
             TurnWheel({100, 100}, Below(9) - 4);
         else if (choice == 17)
             Below(2) ? Shrink() : Reload();
-        else if (choice > 18)
+        else if (choice == 18)
+            AddRowByRow();
+        else if (choice > 19)
             TypeIntoRow();
         else
             Refill();
@@ -237,6 +275,7 @@ private:
     std::mt19937 m_random{1}; // NOLINT(cert-msc51-cpp): a failure must repeat
     HVNodePtr m_data;
     Entries m_model; // in the order of the screen
+    int m_fills = 0;
     int m_serial = 0;
     int m_firstSerial = 0;
     int m_selected = 0;              // the serial of the current row

@@ -44,6 +44,19 @@ protected:
         LoadList("xml='file://" + Utf8FromWide(m_templates->Path()) + "'", Rows(rowCount));
     }
 
+    // The details of an expanded row hold the edit "note".
+    void LoadWithDetails(int rowCount)
+    {
+        m_templates.emplace(ExpandShortLayout(R"(<templates>
+            <setTemplate_Header template="file://listview.xml/templates/setTemplate_Header"/>
+            <setTemplate_Row1Line template="file://listview.xml/templates/setTemplate_Row1Line"/>
+            <setTemplate_Row1CellItem template="file://listview.xml/templates/setTemplate_Row1CellItem"/>
+            <setTemplate_Expanded_Row1Line rect="0,0,50,60">
+                <_inside_expanded_rowpanel rect="0,0,50,25"/><note control.type="edit" rect="10,30,100,20" active="1"/>
+            </setTemplate_Expanded_Row1Line></templates>)"));
+        LoadList("xml='file://" + Utf8FromWide(m_templates->Path()) + "'", Rows(rowCount));
+    }
+
     std::optional<LayoutFile> m_templates;
 };
 
@@ -445,16 +458,44 @@ TEST_F(ListView, TheSelectionFollowsItsEntry)
     }
 }
 
+TEST_F(ListView, TheSelectionFollowsAnEntryThatASlotMoves)
+{
+    const std::pair<const wchar_t*, std::function<void()>> actions[] = {
+        {L"list_item_dbl_click", [this] { DoubleClick(OnRow(0)); }},
+        {L"list_item_dbl_click", [this] { Press("Return"); }},
+        {L"onclick", [this] { Click(InRow(0, L"check")); }},
+    };
+    for (const auto& [signal, act] : actions) {
+        LoadWithButtons(4);
+        View().SortBy(0, false);
+        Click(OnRow(0));
+        void* const check = ShownRow(0)->find_child(L"check").get();
+        const Reaction rename(signal == std::wstring(L"onclick") ? check : &View(), signal, [this] {
+            View().DataProvider().GetDataNodeByRowIndex(0).SetStringAttribute(L"name", L"9999");
+            View().UpdateListView();
+        });
+        act();
+        EXPECT_EQ(Text(List().SelectedIndex()), L"9999");
+        Press("Delete");
+        EXPECT_EQ(Text(0) + Text(2), L"10011003");
+    }
+}
+
+TEST_F(ListView, TypingGoesOnWhenTheEntryIsLoadedAgain)
+{
+    LoadWithButtons(3);
+    Click(InRow(1, L"entry"));
+    Type(L"one");
+    const HVNodePtr reloaded = View().GetNodeValue().Clone();
+    reloaded.GetChild(L"r1").SetStringAttribute(L"name", L"changed");
+    View().SetNodeValue(reloaded);
+    Type(L" two");
+    EXPECT_EQ(ShownRow(1)->find_child(L"entry")->get_window_text() + L'|' + Text(1), L"one two|changed");
+}
+
 TEST_F(ListView, TextsInTheDetailsStayWithTheirEntry)
 {
-    m_templates.emplace(ExpandShortLayout(R"(<templates>
-        <setTemplate_Header template="file://listview.xml/templates/setTemplate_Header"/>
-        <setTemplate_Row1Line template="file://listview.xml/templates/setTemplate_Row1Line"/>
-        <setTemplate_Row1CellItem template="file://listview.xml/templates/setTemplate_Row1CellItem"/>
-        <setTemplate_Expanded_Row1Line rect="0,0,50,60">
-            <_inside_expanded_rowpanel rect="0,0,50,25"/><note control.type="edit" rect="10,30,100,20" active="1"/>
-        </setTemplate_Expanded_Row1Line></templates>)"));
-    LoadList("xml='file://" + Utf8FromWide(m_templates->Path()) + "'", Rows(100));
+    LoadWithDetails(100);
     const auto note = [&](int row) {
         DoubleClick(OnRow(row));
         const std::wstring text = ShownRow(row)->find_child(L"note")->get_window_text();
@@ -476,6 +517,16 @@ TEST_F(ListView, TextsInTheDetailsStayWithTheirEntry)
     EXPECT_EQ(note(97) + L'|' + note(96), L"typed|");
     View().SetNodeValue(View().GetNodeValue().Clone());
     EXPECT_EQ(note(97), L"typed");
+}
+
+TEST_F(ListView, TheEndOfTheDetailsMayChangeTheList)
+{
+    LoadWithDetails(3);
+    DoubleClick(OnRow(0));
+    const Reaction refresh(ShownRow(0)->find_child(L"note")->window_control.get(), L"free",
+                           [this] { View().Refresh(); });
+    View().DeleteItem(0);
+    EXPECT_EQ(ItemCount() + Text(0), L"21001");
 }
 
 TEST_F(ListView, ARefreshDuringAClickDoesNotLoseIt)

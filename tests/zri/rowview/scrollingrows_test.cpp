@@ -56,9 +56,11 @@ private:
     LONG RowPitch() const override { return RowHeight; }
     RECT ContentRect() const override { return {0, 0, 170, RowCount() * RowHeight}; }
     std::vector<Look> LooksOfCurrentRow(const ItemPtr& item) const override { return {{item, m_look}}; }
-    bool IsSameEntry(const Row& gone, int32_t row) const override
+    HVNodePtr FindReloaded(const Row& row) const override
     {
-        return gone.node.GetName() == m_nodes[size_t(row)].GetName();
+        const auto found =
+            std::ranges::find(m_nodes, row.node.GetName(), [](const auto& node) { return node.GetName(); });
+        return found == m_nodes.end() ? nullptr : *found;
     }
 
     ItemPtr m_prototype;

@@ -90,43 +90,35 @@ bool ScrollingRows::FollowNodes(int32_t nextCurrentRow)
     if (std::ranges::all_of(m_rowItems, isInPlace))
         return false;
     std::unordered_map<const IHVNode*, int32_t> places;
-    for (const auto& [index, row] : m_rowItems)
+    for (const auto& [index, row] : m_rowItems) {
         places.emplace(row.node.Get(), NoRow);
+        places.emplace(FindReloaded(row).Get(), NoRow);
+    }
     for (int32_t row = 0; row < RowCount(); ++row) {
         if (const auto place = places.find(GetRowNode(row).Get()); place != places.end())
             place->second = row;
     }
+    const auto moveTo = [&](const HVNodePtr& node, const Row& row) {
+        const int32_t place = node ? places.at(node.Get()) : NoRow;
+        return place != NoRow && m_rowItems.emplace(place, Row{row.item, node, row.inputAsFilled}).second;
+    };
 
     // Two items show one node when rows came into view after the change. The one that is in use stays.
     const Row* const currentRow = FindRow(m_currentRow);
     const ItemPtr current = currentRow ? currentRow->item : nullptr;
-    const auto isInUse = [&](const auto& entry) { return entry.second.item == current || HoldsInput(entry.second); };
-    std::vector<std::pair<int32_t, Row>> gone(m_rowItems.begin(), m_rowItems.end());
-    std::ranges::stable_partition(gone, isInUse);
-    m_rowItems.clear();
-    std::erase_if(gone, [&](const auto& entry) {
-        const int32_t place = places.at(entry.second.node.Get());
-        return place != NoRow && m_rowItems.emplace(place, entry.second).second;
-    });
-    std::erase_if(gone, [&](const auto& entry) { return isInUse(entry) && PlaceAgain(entry.first, entry.second); });
+    std::vector<Row> gone;
+    for (const auto& [index, row] : std::exchange(m_rowItems, {}))
+        gone.push_back(row);
+    std::ranges::stable_partition(gone, [&](const Row& row) { return row.item == current || HoldsInput(row); });
+    std::erase_if(gone, [&](const Row& row) { return moveTo(row.node, row) || moveTo(FindReloaded(row), row); });
 
     m_currentRow = RowOfItem(current);
+    OnItemsMoved();
     if (current && m_currentRow == NoRow)
         ChangeCurrentRow(HasRow(nextCurrentRow) ? nextCurrentRow : NoRow);
-    for (const auto& [index, row] : gone)
+    for (const Row& row : gone)
         RemoveItem(row.item);
     return true;
-}
-
-// Gives the item of a node that is gone to the nearest row below that shows the same entry.
-bool ScrollingRows::PlaceAgain(int32_t oldPlace, const Row& row)
-{
-    for (int32_t step = 0, count = RowCount(); step < count; ++step) {
-        const int32_t place = (oldPlace + step) % count;
-        if (!m_rowItems.contains(place) && IsSameEntry(row, place))
-            return m_rowItems.emplace(place, Row{row.item, GetRowNode(place), row.inputAsFilled}).second;
-    }
-    return false;
 }
 
 // --- The current row

@@ -55,8 +55,10 @@ protected:
     virtual RECT ContentRect() const = 0;
     virtual std::vector<Look> LooksOfCurrentRow(const ItemPtr& item) const = 0; // they mark it
 
-    // Whether the row shows the entry of a node that is gone: data that is loaded again comes as new nodes.
-    virtual bool IsSameEntry(const Row& /*gone*/, int32_t /*row*/) const { return false; }
+    // Data that is loaded again comes as new nodes. Returns the one that is now the row's entry, empty without one.
+    virtual HVNodePtr FindReloaded(const Row& /*row*/) const { return nullptr; }
+    // Called when items have moved to other rows, before any slot runs.
+    virtual void OnItemsMoved() {}
 
     // Call this after every change of the rows. When the current row's entry is gone, `nextCurrentRow` becomes current.
     // Returns whether an item has moved or died.
@@ -72,7 +74,6 @@ private:
     void NoteFilled(int32_t row);
     static bool HoldsInput(const Row& row);
     void RemoveItem(const ItemPtr& item);
-    bool PlaceAgain(int32_t oldPlace, const Row& row);
 
     void ChangeCurrentRow(int32_t row);
     void MarkCurrentRow();

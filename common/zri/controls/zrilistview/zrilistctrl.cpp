@@ -3,7 +3,7 @@
 #include "common/errorhandling/log.h"
 #include "common/zri/controls/zrilistview/lvcore.h"
 #include "common/zri/zri_utils.h"
-#include "general/datalayer/errornodes.h"
+#include "general/datalayer/nodepaths.h"
 
 #include <unordered_set>
 
@@ -37,12 +37,12 @@ std::wstring row_name(int32_t row)
     return L"row" + std::to_wstring(row);
 }
 
-// The ancestors of a node among the rows.
-std::wstring path_of(const HVNodePtr& node, const HVNodePtr& root)
+// The names of the node's ancestors below the root, each with a backslash after it.
+std::wstring path_to(const HVNodePtr& node, const HVNodePtr& root)
 {
     std::wstring path;
     for (HVNodePtr above = node ? node.GetParent() : nullptr; above && above != root; above = above.GetParent())
-        path += above.GetName() + L'\\';
+        path.insert(0, above.GetName() + L'\\');
     return path;
 }
 
@@ -112,7 +112,7 @@ void CZriListCtrl::SetRowCount(int32_t count)
         reset_geometry();
     m_rowCount = count;
     m_selection.DropRowsFrom(count);
-    FollowData();
+    FollowNodes(GetCurrentRow());
     update_scrollbars();
 }
 
@@ -126,7 +126,7 @@ void CZriListCtrl::ResetData()
 {
     const TraceScope trace(DBG3, L"CZriListCtrl::ResetData");
     m_selection = {};
-    FollowData();
+    FollowNodes(GetCurrentRow());
     FillRowsAgain();
     // A key must not click a button that has moved away from the current row.
     const ItemPtr focused = get_focus_item();
@@ -136,34 +136,6 @@ void CZriListCtrl::ResetData()
     if (GetCurrentRow() != NoRow)
         OnCurrentRowChanged();
     invalidate();
-}
-
-// The row that becomes current when the node of the current row is gone.
-int32_t CZriListCtrl::NextCurrentRow() const
-{
-    const int32_t current = GetCurrentRow();
-    const auto held = m_rowItems.find(current);
-    if (held == m_rowItems.end() || (HasRow(current) && GetRowNode(current) == held->second.node))
-        return current;
-    // The entry may have been loaded again, with other values.
-    for (int32_t row = 0; row < m_rowCount; ++row) {
-        if (HasNameOf(held->second, row))
-            return row;
-    }
-    return current;
-}
-
-void CZriListCtrl::FollowData()
-{
-    if (!FollowNodes(NextCurrentRow()))
-        return;
-    m_expandedRow = NoRow;
-    for (const auto& [index, row] : m_rowItems) {
-        if (row.item->name == ExpandedRow)
-            m_expandedRow = index;
-        else
-            row.item->name = row_name(index);
-    }
 }
 
 // --- Geometry
@@ -240,16 +212,22 @@ HVNodePtr CZriListCtrl::GetRowNode(int32_t row) const
     return m_data->GetDataNodeByRowIndex(row);
 }
 
-bool CZriListCtrl::HasNameOf(const Row& gone, int32_t row) const
+// An entry is the same while its name is, with those of its parents.
+HVNodePtr CZriListCtrl::FindReloaded(const Row& row) const
 {
-    const HVNodePtr node = GetRowNode(row);
-    return node && gone.node && node.GetName() == gone.node.GetName() &&
-           path_of(node, m_data->GetDataNode()) == LineOf(gone.item)->customdata;
+    return row.node ? FindNodeByPath(m_data->GetDataNode(), LineOf(row.item)->customdata + row.node.GetName())
+                    : nullptr;
 }
 
-bool CZriListCtrl::IsSameEntry(const Row& gone, int32_t row) const
+void CZriListCtrl::OnItemsMoved()
 {
-    return HasNameOf(gone, row) && NodesEqual(GetRowNode(row), gone.node, CompareOwnNames);
+    m_expandedRow = NoRow;
+    for (const auto& [index, row] : m_rowItems) {
+        if (row.item->name == ExpandedRow)
+            m_expandedRow = index;
+        else
+            row.item->name = row_name(index);
+    }
 }
 
 ItemPtr CZriListCtrl::LineOf(const ItemPtr& rowItem)
@@ -269,7 +247,7 @@ void CZriListCtrl::FillRowItem(int32_t row, const ItemPtr& item)
 {
     const ItemPtr line = LineOf(item);
     const HVNodePtr node = GetRowNode(row);
-    line->customdata = path_of(node, m_data->GetDataNode());
+    line->customdata = path_to(node, m_data->GetDataNode());
     m_owner.OnRowFilled(row, line, node);
     for_each_child(*line, [&](const ItemPtr& cell) {
         const int32_t column = column_of_cell(*cell);

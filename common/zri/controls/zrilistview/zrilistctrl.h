@@ -92,9 +92,6 @@ private:
     LONG ContentWidthIn(LONG viewWidth) const;
     LONG CoveredBy(int bar) const;
     void SetRowCount(int32_t count);
-    int32_t NextCurrentRow() const;
-    void FollowData();
-    bool HasNameOf(const Row& gone, int32_t row) const; // names are unique below a node
 
     ItemPtr CreateRowItem(int32_t row) override;
     void FillRowItem(int32_t row, const ItemPtr& item) override;
@@ -104,7 +101,8 @@ private:
     LONG RowPitch() const override { return RowHeight(); }
     RECT ContentRect() const override { return {0, 0, ContentWidth(), ContentHeight()}; }
     std::vector<Look> LooksOfCurrentRow(const ItemPtr& item) const override;
-    bool IsSameEntry(const Row& gone, int32_t row) const override;
+    HVNodePtr FindReloaded(const Row& row) const override;
+    void OnItemsMoved() override;
 
     // zrilistinput.cpp
     bool IsHighlighted(int32_t row) const { return row == GetCurrentRow() || m_selection.Contains(row); }

@@ -72,17 +72,18 @@ void CZriListCtrl::visit_items(PaintContext& context)
 // Called for each item under the pointer, innermost first, until one is handled. The row's own item comes last.
 int CZriListCtrl::fire_onclick(const ItemPtr& item)
 {
-    const int32_t row = RowOfItem(item);
-    if (row == NoRow)
+    if (RowOfItem(item) == NoRow)
         return 0;
     if (item->name == ExpandButton) {
-        OnExpandButton(row);
+        OnExpandButton(RowOfItem(item));
         return EventHandled;
     }
-    const bool isRow = item == RowItem(row);
     const int result = ScrollingRows::fire_onclick(item);
+    const int32_t row = RowOfItem(item); // a slot may have moved or removed it
+    if (row == NoRow)
+        return result;
     SetCurrentRow(row);
-    if (isRow && ClickRow(row, {}))
+    if (item == RowItem(row) && ClickRow(row, {}))
         return EventHandled;
     return m_owner.OnItemClick(item) ? EventHandled | EventNoDoubleClick : result;
 }
@@ -95,11 +96,12 @@ int CZriListCtrl::fire_ondblclick(const ItemPtr& item)
 
 void CZriListCtrl::OnExpandButton(int32_t row)
 {
+    SetCurrentRow(row);
     if (row == m_expandedRow)
         m_owner.CollapseExpandedRow();
     else
         m_owner.ExpandRow(row);
-    GoToRow(row);
+    BringIntoView(GetCurrentRow());
 }
 
 bool CZriListCtrl::ClickRow(int32_t row, const RowInput& input)
@@ -121,8 +123,9 @@ void CZriListCtrl::DoubleClickRow(int32_t row, const RowInput& input)
 {
     if (!HasRow(row))
         return;
+    SetCurrentRow(row); // before the slots run: one may move the entry, and the current row follows it
     m_owner.OnRowDoubleClick(row, input);
-    GoToRow(row);
+    BringIntoView(GetCurrentRow());
 }
 
 // --- The keyboard
