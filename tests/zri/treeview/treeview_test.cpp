@@ -385,6 +385,27 @@ TEST_F(TreeView, StaysEmptyWithoutDataOrTemplates)
     EXPECT_EQ(CountLogged(L"with 'setTemplate_Row' failed"), 1u);
 }
 
+TEST_F(TreeView, MayBeReleasedWhenARowEnds)
+{
+    const std::function<void()> waysToEndTheRow[] = {
+        [this] { Drag(At(1), At(3)); },
+        [this] { DoubleClick(At(0)); },
+        [this] { Press("Space"); },
+        [this] { Press("Left"); },
+    };
+    for (const auto& endRow : waysToEndTheRow) {
+        Open("", R"(<templates><setTemplate_Row rect="0,0,200,30" drag="move" drop="add">
+                 <celltext class="text" rect="0,0,100,30"/><entry control.type="edit" rect="100,0,80,20"/>
+             </setTemplate_Row></templates>)");
+        Click(At(0));
+        View().ExpandRow(0, false);
+        void* const entry = Tree().GetRowItem(1)->find_child(L"entry")->window_control.get();
+        const Reaction release(entry, L"free", [this] { Root().get_items()->clear(); });
+        endRow();
+        EXPECT_TRUE(Root().get_items()->empty());
+    }
+}
+
 // The rows' own signals can be sent, so their slots run in the middle of a click.
 TEST_F(TreeView, MayBeReleasedByTheClickOfARow)
 {
@@ -415,6 +436,20 @@ TEST_F(TreeView, ShowsChangesThatItIsToldOf)
     EXPECT_EQ(Nodes(), "renamed(upper b1) c(c1) d");
     RunPending();
     EXPECT_EQ(ItemCount(), L"6");
+}
+
+TEST_F(TreeView, RemovingTheCurrentRowSelectsItsNeighbour)
+{
+    Open("");
+    View().ExpandRow(0, true);
+    View().SetStringValue(L"b\\B1");
+    for (const char* rows :
+         {"a .a1 ..deep .a2 b [.b1] c", "a .a1 ..deep .a2 [b] c", "a .a1 ..deep .a2 [c]", "[a] .a1 ..deep .a2", ""}) {
+        const int32_t row = Tree().GetCurrentRow();
+        View().DataProvider().RemoveNode(View().GetNodeOfRow(row));
+        View().RemoveRow(row);
+        EXPECT_EQ(Rows(), rows);
+    }
 }
 
 // --- Random use, against a plain model
@@ -492,7 +527,7 @@ protected:
         Click(At(row));
         ASSERT_EQ(Tree().GetCurrentRow(), row);
         ASSERT_EQ(Utf8FromWide(Tree().GetRowItem(row)->find_child(L"celltext")->props.text), chosen.node->text);
-        switch (Pick(7)) {
+        switch (Pick(8)) {
         case 0:
             Press("Num+*");
             return SetExpandedDeep(*chosen.node, true);
@@ -505,8 +540,10 @@ protected:
         case 2:
             View().DataProvider().RemoveNode(View().GetNodeOfRow(row));
             View().RemoveRow(row);
-            return Remove(chosen);
+            return RemoveCurrent(chosen);
         case 3:
+            return AddChildren(*chosen.node, row, Pick(4));
+        case 4:
             chosen.node->text = NewText();
             Press("F2");
             Type(WideFromUtf8(chosen.node->text));
@@ -520,11 +557,18 @@ protected:
     {
         ASSERT_EQ(Nodes(), Describe(*m_model));
         std::string expected;
-        for (const ModelRow& row : ModelRows())
+        const std::vector<ModelRow> rows = ModelRows();
+        for (const ModelRow& row : rows)
             expected += (expected.empty() ? "" : " ") + std::string(row.level, '.') + row.node->text;
         std::string shown = Rows();
         std::erase_if(shown, [](char character) { return character == '[' || character == ']'; });
         ASSERT_EQ(shown, expected);
+        const auto first = size_t(Tree().Rows().FirstRowBelow(Tree().get_scroll_offset().y));
+        for (size_t row = first; row < std::min(first + 7, rows.size()); ++row) {
+            const ItemPtr expander = Tree().GetRowItem(int32_t(row))->find_child(L"imgexpand");
+            ASSERT_EQ(expander->is_enabled(), !rows[row].node->children.empty()) << row;
+            ASSERT_EQ(expander->props.text.find(L"minus") != std::wstring::npos, rows[row].node->expanded) << row;
+        }
     }
 
     int m_drops = 0;
@@ -558,6 +602,30 @@ private:
     {
         std::erase(row.parent->children, row.node);
         row.parent->expanded = !row.parent->children.empty();
+    }
+
+    // The next sibling becomes current, else the previous one, else the parent.
+    void RemoveCurrent(const ModelRow& row)
+    {
+        const auto& siblings = row.parent->children;
+        const size_t place = size_t(std::ranges::find(siblings, row.node) - siblings.begin());
+        Remove(row);
+        const ModelPtr next = siblings.empty() ? row.parent : siblings[std::min(place, siblings.size() - 1)];
+        const int32_t current = Tree().GetCurrentRow();
+        ASSERT_EQ(current < 0 ? m_model : ModelRows().at(size_t(current)).node, next);
+    }
+
+    void AddChildren(ModelNode& parent, int32_t row, int count)
+    {
+        for (; count > 0; --count) {
+            parent.children.push_back(std::make_shared<ModelNode>(NewText(), "added" + std::to_string(m_texts)));
+            parent.expanded = true;
+            const std::wstring name = WideFromUtf8(parent.children.back()->name);
+            const HVNodePtr node = make_node(name);
+            TreeViewDataProvider::SetDisplayName(node, WideFromUtf8(parent.children.back()->text));
+            View().DataProvider().AddChild(View().GetNodeOfRow(row), node);
+            View().AddChildRow(row);
+        }
     }
 
     void DragNearby(const std::vector<ModelRow>& rows, int32_t sourceRow, bool copy)

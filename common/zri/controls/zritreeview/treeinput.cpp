@@ -39,7 +39,7 @@ BOOL CZriTreeCtrl::PreTranslateMessage(MSG* message)
 bool CZriTreeCtrl::OnNavigationKey(WPARAM key)
 {
     const TreeRowData* const current = m_rows.At(GetCurrentRow());
-    const bool expanded = current && current->expanded;
+    const bool expanded = current && current->IsExpanded();
     const bool hasChildren = current && current->HasChildren();
     const auto moveTo = [this](int32_t row) { SelectRow(m_rows.At(row) ? row : GetCurrentRow()); };
     switch (key) {
@@ -87,6 +87,7 @@ void CZriTreeCtrl::OnKeyDown(WPARAM key)
 BOOL CZriTreeCtrl::ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                                         DWORD map)
 {
+    const ControlPtr view = m_owner.HoldView();
     if (message == WM_SETFOCUS && GetCurrentRow() == NoTreeRow)
         SetCurrentItem(0);
     else if (message == WM_KILLFOCUS)
@@ -181,6 +182,7 @@ int CZriTreeCtrl::on_drag_feedback(const ZriDragInfo& drag)
 
 int CZriTreeCtrl::on_drop(const ZriDragInfo& drag)
 {
+    const ControlPtr view = m_owner.HoldView();
     return on_drag_over(drag) && m_owner.DropRow(DraggedRow(drag), RowUnderDrag(drag), is_move(drag)) ? EventDropped
                                                                                                       : 0;
 }

@@ -4,36 +4,36 @@
 
 namespace ZRILibrary {
 
-int32_t TreeRows::TopRowCount() const
-{
-    return int32_t(std::ranges::count(m_rows, 0, &TreeRowData::level));
-}
-
+// Comes from the top, because that way whole subtrees can be skipped.
 int32_t TreeRows::FindParentRow(int32_t row) const
 {
-    const TreeRowData* const child = At(row);
-    if (!child || child->level == 0)
-        return NoTreeRow;
-    while (At(row)->level >= child->level)
-        --row;
-    return row;
+    int32_t parent = NoTreeRow;
+    for (int32_t above = 0; above < row && At(row);) {
+        const int32_t end = EndOfSubtree(above);
+        if (row < end)
+            parent = above++;
+        else
+            above = end;
+    }
+    return parent;
+}
+
+int32_t TreeRows::FindNeighbour(int32_t row) const
+{
+    const int32_t level = At(row) ? At(row)->level : 0;
+    const int32_t below = EndOfSubtree(row);
+    if (At(below) && At(below)->level == level)
+        return below;
+    int32_t above = row - 1;
+    while (At(above) && At(above)->level > level)
+        --above;
+    return above;
 }
 
 int32_t TreeRows::FindRowOfNode(const HVNodePtr& node) const
 {
     const auto found = std::ranges::find_if(m_rows, [&](const TreeRowData& row) { return row.item.node == node; });
     return found == m_rows.end() ? NoTreeRow : int32_t(found - m_rows.begin());
-}
-
-int32_t TreeRows::CountVisibleDescendants(int32_t row, bool directOnly) const
-{
-    const TreeRowData* const parent = At(row);
-    if (!parent)
-        return 0;
-    int32_t count = 0;
-    for (const TreeRowData* below = At(++row); below && below->level > parent->level; below = At(++row))
-        count += !directOnly || below->level == parent->level + 1;
-    return count;
 }
 
 int32_t TreeRows::FirstRowBelow(LONG y) const
@@ -54,13 +54,13 @@ TreeRowData TreeRows::MakeRow(const IZriTreeDataProvider& provider, TreeItemData
 
 int32_t TreeRows::AppendTopRows(const IZriTreeDataProvider& provider)
 {
-    const int32_t shown = TopRowCount();
     const int32_t wanted = provider.GetTopRowCount();
-    if (wanted < shown)
+    if (wanted < m_topRowCount)
         ThrowHR(E_NOTIMPL);
-    for (int32_t index = shown; index < wanted; ++index)
-        m_rows.push_back(MakeRow(provider, provider.GetTopItem(index), nullptr));
-    return wanted - shown;
+    const int32_t countBefore = m_topRowCount;
+    for (; m_topRowCount < wanted; ++m_topRowCount)
+        m_rows.push_back(MakeRow(provider, provider.GetTopItem(m_topRowCount), nullptr));
+    return wanted - countBefore;
 }
 
 int32_t TreeRows::AddChildren(const IZriTreeDataProvider& provider, int32_t row, bool allLevels)
@@ -75,25 +75,23 @@ int32_t TreeRows::AddChildren(const IZriTreeDataProvider& provider, int32_t row,
     const int32_t countBefore = Count();
     const auto place = m_rows.erase(m_rows.begin() + row, m_rows.begin() + end);
     m_rows.insert(place, std::move_iterator(subtree.begin()), std::move_iterator(subtree.end()));
+    CountAdded(FindParentRow(row), 0, Count() - countBefore);
     return Count() - countBefore;
 }
 
 int32_t TreeRows::AddMissingChildren(const IZriTreeDataProvider& provider, int32_t row)
 {
     TreeRowData& parent = m_rows[size_t(row)];
-    int32_t shown = 0;
-    auto end = size_t(row) + 1;
-    for (; end < m_rows.size() && m_rows[end].level > parent.level; ++end)
-        shown += m_rows[end].level == parent.level + 1;
-
     const int32_t childCount = provider.GetChildCount(parent.item.node);
     Rows added;
-    for (int32_t index = shown; index < childCount; ++index)
+    for (int32_t index = parent.shownChildren; index < childCount; ++index)
         added.push_back(MakeRow(provider, provider.GetChildItem(parent.item.node, index), &parent));
     parent.childCount = childCount;
-    parent.expanded = parent.expanded || parent.HasChildren();
-    m_rows.insert(m_rows.begin() + ptrdiff_t(end), std::move_iterator(added.begin()), std::move_iterator(added.end()));
-    return int32_t(added.size());
+    m_rows.insert(m_rows.begin() + EndOfSubtree(row), std::move_iterator(added.begin()),
+                  std::move_iterator(added.end()));
+    const auto count = int32_t(added.size());
+    CountAdded(row, count, count);
+    return count;
 }
 
 // Appends the row to `result`, then its shown descendants, which begin at `next`, then its remaining children, all with
@@ -101,7 +99,7 @@ int32_t TreeRows::AddMissingChildren(const IZriTreeDataProvider& provider, int32
 size_t TreeRows::CopyExpanded(const IZriTreeDataProvider& provider, TreeRowData row, size_t next, Rows& result)
 {
     row.childCount = provider.GetChildCount(row.item.node);
-    row.expanded = row.expanded || row.HasChildren();
+    const size_t place = result.size();
     result.push_back(row);
 
     int32_t childIndex = 0;
@@ -110,12 +108,32 @@ size_t TreeRows::CopyExpanded(const IZriTreeDataProvider& provider, TreeRowData 
     for (; childIndex < row.childCount; ++childIndex)
         CopyExpanded(provider, MakeRow(provider, provider.GetChildItem(row.item.node, childIndex), &row), m_rows.size(),
                      result);
+    result[place].shownChildren = childIndex;
+    result[place].shownDescendants = int32_t(result.size() - place) - 1;
     return next;
 }
 
 void TreeRows::Remove(int32_t first, int32_t count)
 {
-    m_rows.erase(m_rows.begin() + first, m_rows.begin() + first + count);
+    const auto begin = m_rows.begin() + first;
+    const auto end = begin + count;
+    const auto siblings =
+        int32_t(std::count_if(begin, end, [&](const auto& row) { return row.level == begin->level; }));
+    CountAdded(FindParentRow(first), -siblings, -count);
+    m_rows.erase(begin, end);
+}
+
+void TreeRows::CountAdded(int32_t parent, int32_t children, int32_t descendants)
+{
+    (parent == NoTreeRow ? m_topRowCount : m_rows[size_t(parent)].shownChildren) += children;
+    for (; parent != NoTreeRow; parent = FindParentRow(parent))
+        m_rows[size_t(parent)].shownDescendants += descendants;
+}
+
+void TreeRows::Clear()
+{
+    m_rows.clear();
+    m_topRowCount = 0;
 }
 
 } // namespace ZRILibrary

@@ -98,7 +98,7 @@ void TreeRowFactory::UpdateRowExpandState(const ItemPtr& rowItem, const TreeRowD
     if (!expander)
         return;
     if (row.HasChildren())
-        set_item_image(expander, m_imagesFolder + (row.expanded ? L"expand_minus.png" : L"expand_plus.png"));
+        set_item_image(expander, m_imagesFolder + (row.IsExpanded() ? L"expand_minus.png" : L"expand_plus.png"));
     if (expander->is_enabled() != row.HasChildren())
         set_item_state(expander, ZRItemState::disable, nullptr, !row.HasChildren(), nullptr);
 }

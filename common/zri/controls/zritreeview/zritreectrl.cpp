@@ -69,11 +69,10 @@ bool CZriTreeCtrl::ExpandRow(const IZriTreeDataProvider& provider, int32_t row, 
 
 bool CZriTreeCtrl::CollapseRow(int32_t row)
 {
-    TreeRowData* const data = m_rows.At(row);
-    if (!data || !data->expanded)
+    const TreeRowData* const data = m_rows.At(row);
+    if (!data || !data->IsExpanded())
         return false;
-    data->expanded = false;
-    DeleteRows_Internal(row + 1, m_rows.CountVisibleDescendants(row, false), row);
+    DeleteRows_Internal(row + 1, data->shownDescendants, row);
     BringIntoView(row);
     return true;
 }
@@ -87,14 +86,9 @@ bool CZriTreeCtrl::RemoveRow(int32_t row)
 {
     if (!m_rows.At(row))
         return false;
-    const int32_t count = 1 + m_rows.CountVisibleDescendants(row, false);
-    const int32_t parentRow = m_rows.FindParentRow(row);
-    TreeRowData* const parent = m_rows.At(parentRow);
-    if (parent) {
-        parent->childCount = m_rows.CountVisibleDescendants(parentRow, true) - 1;
-        parent->expanded = parent->HasChildren();
-    }
-    DeleteRows_Internal(row, count, parent ? parentRow : std::min(row, RowCount() - count - 1));
+    if (TreeRowData* const parent = m_rows.At(m_rows.FindParentRow(row)))
+        parent->childCount = parent->shownChildren - 1;
+    DeleteRows_Internal(row, m_rows.EndOfSubtree(row) - row, std::min(m_rows.FindNeighbour(row), row));
     return true;
 }
 
@@ -117,7 +111,7 @@ bool CZriTreeCtrl::RefreshRow(const IZriTreeDataProvider& provider, int32_t row)
 bool CZriTreeCtrl::AddChildren_Internal(const IZriTreeDataProvider& provider, int32_t row, bool allLevels)
 {
     const TraceScope trace(DBG, L"CZriTreeCtrl::AddChildren_Internal");
-    const int32_t firstMoved = allLevels ? row + 1 : row + 1 + m_rows.CountVisibleDescendants(row, false);
+    const int32_t firstMoved = allLevels ? row + 1 : m_rows.EndOfSubtree(row);
     if (m_rows.AddChildren(provider, row, allLevels) == 0)
         return false;
     StackRows(firstMoved);
@@ -137,18 +131,17 @@ void CZriTreeCtrl::DeleteRows_Internal(int32_t first, int32_t count, int32_t nex
 // Runs after every change of the rows, with the first one that may lie elsewhere now.
 void CZriTreeCtrl::StackRows(int32_t first, int32_t nextCurrentRow)
 {
-    const TreeRowData* const above = m_rows.At(first - 1);
-    LONG top = above ? above->rect.bottom + RowGap : 0;
+    RECT above = first > 0 ? m_rows.At(first - 1)->rect : RECT{0, 0, 0, -RowGap};
     for (TreeRowData& row : m_rows.All().subspan(size_t(first))) {
-        row.rect = shifted_rect(m_factory.MeasureRow(row), 0, top);
-        top = row.rect.bottom + RowGap;
+        row.rect = shifted_rect(m_factory.MeasureRow(row), 0, above.bottom + RowGap);
+        row.rect.right = std::max(row.rect.right, above.right);
+        above = row.rect;
     }
-    m_content = {0, 0, 0, std::max(top - RowGap, LeastContentHeight)};
-    for (const TreeRowData& row : m_rows.All())
-        m_content.right = std::max(m_content.right, row.rect.right);
+    m_content = {0, 0, above.right, std::max(above.bottom, LeastContentHeight)};
     FollowNodes(nextCurrentRow);
-    for (const auto& [index, row] : m_rowItems)
-        m_factory.UpdateRowExpandState(row.item, *m_rows.At(index));
+    // The row above may have got its first child, or lost its last one.
+    for (auto place = m_rowItems.lower_bound(first - 1); place != m_rowItems.end(); ++place)
+        m_factory.UpdateRowExpandState(place->second.item, *m_rows.At(place->first));
     layout_items();
     if (is_window())
         update_scrollbars();

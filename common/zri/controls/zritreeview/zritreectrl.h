@@ -17,6 +17,7 @@ class IZriTreeCtrlOwner {
 public:
     virtual ~IZriTreeCtrlOwner() = default;
 
+    virtual ControlPtr HoldView() = 0; // keeps this object alive; empty while it is being destroyed
     virtual bool OnRowClick(int32_t row) = 0;
     virtual bool OnRowDoubleClick(int32_t row) = 0;
     virtual bool ToggleRow(int32_t row) = 0;

@@ -49,6 +49,7 @@ public:
     BOOL ProcessWindowMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result,
                               DWORD map = 0) override;
 
+    ControlPtr HoldView() override { return weak_from_this().lock(); }
     bool OnRowDoubleClick(int32_t row) override;
     void OnCurrentItemChanged() override;
     bool OnRowTextEdited(int32_t row, const std::wstring& text) override;
