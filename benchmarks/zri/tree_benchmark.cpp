@@ -50,9 +50,10 @@ public:
         HVNodePtr root = make_node(L"Packages", L"root");
         root.AddChild(make_node(L"Package", L"folder"));
         Fill(root);
+        ZRITreeView& view = View(); // finding it takes longer than adding a row
         for (int64_t row = 0; row < count; ++row) {
-            View().DataProvider().AddChild(root.GetChildByIndex(0), make_node(L"Fragment " + std::to_wstring(row)));
-            View().AddChildRow(1);
+            view.DataProvider().AddChild(root.GetChildByIndex(0), make_node(L"Fragment " + std::to_wstring(row)));
+            view.AddChildRow(1);
         }
     }
     void Scroll(bool down) { View().TreeCtrl()->Scroll(SB_VERT, down ? SB_LINEDOWN : SB_LINEUP); }

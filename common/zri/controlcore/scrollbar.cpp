@@ -95,8 +95,8 @@ ScrollAxis ZriScrollbar::get_values() const
 
 void ZriScrollbar::show_position()
 {
-    update_thumb();
-    repaint();
+    if (update_thumb())
+        repaint();
 }
 
 void ZriScrollbar::set_position(int position)
@@ -122,17 +122,17 @@ void ZriScrollbar::set_page(int page)
     show_position();
 }
 
-void ZriScrollbar::update_thumb()
+bool ZriScrollbar::update_thumb()
 {
     if (!is_initialized())
-        return;
+        return false;
     if (const ItemPtr track = get_items()->find_item(L"track")) {
         m_trackStart = track->rect().*axis().start;
         m_trackEnd = std::max(track->rect().*axis().end, m_trackStart);
     }
     m_thumb = get_items()->find_item(L"thumb");
     if (!m_thumb)
-        return;
+        return false;
 
     const RECT before = m_thumb->rect();
     RECT rect = before;
@@ -153,8 +153,10 @@ void ZriScrollbar::update_thumb()
     m_thumb->set_rect(rect, true);
 
     // Only the bars of a window lie in the frame that `repaint` paints.
-    if (!EqualRect(&before, &rect) && !(m_owner && m_owner->is_window()))
+    const bool moved = !EqualRect(&before, &rect);
+    if (moved && !(m_owner && m_owner->is_window()))
         invalidate();
+    return moved;
 }
 
 void ZriScrollbar::repaint()

@@ -55,7 +55,7 @@ private:
     int thumb_length() const;
     ScrollAxis get_values() const;
 
-    void update_thumb();
+    bool update_thumb(); // returns whether it has moved
     void repaint();
 
     int pointer_on_axis() const;

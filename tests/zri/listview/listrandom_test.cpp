@@ -1,9 +1,11 @@
 // Random use of both list views beside a plain model. After each step the rows on the screen and the data must agree
 // with the model, so a deletion that hits another node than the one shown is found at once, and so is a text that was
-// typed into a row and then lost, or given to another row, and a selection that does not follow its entry.
+// typed into a row and then lost, or given to another row, and a selection that does not follow its entry. The layout
+// must be the one that the list has when everything is laid out again.
 
 #include "platform/text.h"
 #include "tests/zri/listview/listfixture.h"
+#include "tests/zri/support/fulllayout.h"
 
 #include <random>
 
@@ -262,6 +264,10 @@ protected:
         m_selected = selected < 0 ? 0 : rows[size_t(selected)]->serial;
         ASSERT_TRUE(List().SelectedRows().empty() || List().SelectedRows().back() < count);
         ASSERT_LE(List().get_scroll_offset().y, std::max(List().ContentHeight() - 250, 0));
+        if (Below(2)) {
+            ASSERT_FALSE(HasStalePixels());
+            ExpectFullLayout(List());
+        }
 
         std::set<std::wstring> expected;
         std::set<std::wstring> stored;
@@ -296,7 +302,7 @@ TEST_P(RandomList, AgreesWithAPlainModel)
         </setTemplate_RowCellItem2></templates>)"));
     LoadList("multiselect='1' xml='file://" + Utf8FromWide(templates.Path()) + "'", Headers, GetParam());
     Refill();
-    for (int step = 0; step < 500; ++step) {
+    for (int step = 0; step < 500 && !HasFailure(); ++step) {
         ASSERT_NO_FATAL_FAILURE(Step()) << "step " << step;
         ASSERT_NO_FATAL_FAILURE(Compare()) << "step " << step;
     }

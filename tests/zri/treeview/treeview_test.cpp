@@ -2,6 +2,7 @@
 #include "common/zri/controls/zritreeview/zritreeview.h"
 #include "common/zri/layouts/rect_math.h"
 #include "platform/text.h"
+#include "tests/zri/support/fulllayout.h"
 #include "tests/zri/support/layoutfixture.h"
 
 #include <random>
@@ -568,6 +569,10 @@ protected:
             const ItemPtr expander = Tree().GetRowItem(int32_t(row))->find_child(L"imgexpand");
             ASSERT_EQ(expander->is_enabled(), !rows[row].node->children.empty()) << row;
             ASSERT_EQ(expander->props.text.find(L"minus") != std::wstring::npos, rows[row].node->expanded) << row;
+        }
+        if (Pick(2)) {
+            ASSERT_FALSE(HasStalePixels());
+            ExpectFullLayout(Tree());
         }
     }
 

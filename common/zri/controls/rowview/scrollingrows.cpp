@@ -205,6 +205,20 @@ RECT ScrollingRows::layout_items()
     return ContentRect();
 }
 
+void ScrollingRows::ShowRowsFrom(int32_t first)
+{
+    // While the row before it is below the view too, the vertical bar is needed as before.
+    const LONG bottomOfView = get_scroll_offset().y + rect_height(get_view_rect());
+    const bool isBelowView = RowRect(first - 1).top > bottomOfView && m_rowItems.lower_bound(first) == m_rowItems.end();
+    if (isBelowView && ContentRect().right == get_items()->get_rect().right) {
+        get_items()->set_rect(ContentRect());
+        update_scroll_size();
+    } else {
+        update_scroll_view(false);
+        invalidate();
+    }
+}
+
 void ScrollingRows::BringIntoView(int32_t row)
 {
     const RECT rect = RowRect(row);

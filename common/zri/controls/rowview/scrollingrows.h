@@ -63,6 +63,9 @@ protected:
     // Call this after every change of the rows. When the current row's entry is gone, `nextCurrentRow` becomes current.
     // Returns whether an item has moved or died.
     bool FollowNodes(int32_t nextCurrentRow);
+    // Call this after FollowNodes, with the first row that may lie elsewhere now. Only the scroll sizes follow a change
+    // below the view.
+    void ShowRowsFrom(int32_t first);
     void FillRowsAgain(); // keeps what the user entered
     // What can have changed in an item since it was filled: texts, checks and the values of hosted controls.
     static std::wstring InputIn(const ZRItem& item);

@@ -110,10 +110,9 @@ void CZriListCtrl::SetRowCount(int32_t count)
 {
     if (count < m_rowCount)
         reset_geometry();
-    m_rowCount = count;
+    const int32_t firstChanged = std::min(std::exchange(m_rowCount, count), count);
     m_selection.DropRowsFrom(count);
-    FollowNodes(GetCurrentRow());
-    update_scrollbars();
+    ShowRowsFrom(FollowNodes(GetCurrentRow()) ? 0 : firstChanged);
 }
 
 bool CZriListCtrl::on_free()

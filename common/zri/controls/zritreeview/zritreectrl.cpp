@@ -142,10 +142,7 @@ void CZriTreeCtrl::StackRows(int32_t first, int32_t nextCurrentRow)
     // The row above may have got its first child, or lost its last one.
     for (auto place = m_rowItems.lower_bound(first - 1); place != m_rowItems.end(); ++place)
         m_factory.UpdateRowExpandState(place->second.item, *m_rows.At(place->first));
-    layout_items();
-    if (is_window())
-        update_scrollbars();
-    invalidate();
+    ShowRowsFrom(first);
 }
 
 // --- What the rows show
