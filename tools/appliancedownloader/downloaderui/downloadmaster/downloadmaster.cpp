@@ -371,7 +371,7 @@ bool CDownloadMaster::IsPaused(Package& progress, const DownloadNames& names)
     if (destFolder.empty())
         return false;
     const std::wstring workingFolder = destFolder + names.workingFolder;
-    CheckFileCall(GetFileAttributesW(workingFolder.c_str()) != INVALID_FILE_ATTRIBUTES, workingFolder);
+    CheckIsFolder(workingFolder);
     const std::wstring path = workingFolder + L'\\' + names.progressFile;
     const bool exists = FileExists(path);
     LOG(DBG, L"Progress file:" << path << (exists ? L" exist" : L" not exist"));

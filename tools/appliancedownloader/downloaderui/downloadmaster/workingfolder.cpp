@@ -18,17 +18,6 @@ DWORD GetOwner(const std::wstring& path)
     return owner;
 }
 
-void CheckIsFolder(const std::wstring& path)
-{
-    const DWORD attributes = GetFileAttributesW(path.c_str());
-    const bool exists = attributes != INVALID_FILE_ATTRIBUTES;
-    if (exists && (attributes & FILE_ATTRIBUTE_DIRECTORY))
-        return;
-    if (exists || GetLastError() == ERROR_FILE_NOT_FOUND)
-        SetLastError(ERROR_PATH_NOT_FOUND); // the message must speak of a folder
-    CheckFileCall(FALSE, path);
-}
-
 template <class Visit>
 void ForEachEntry(const std::wstring& folder, Visit&& visit)
 {
@@ -124,4 +113,15 @@ void RefuseLink(const std::wstring& path)
 {
     if (IsLink(path))
         Refuse(path, L"It is a link, and a download is not written through links.");
+}
+
+void CheckIsFolder(const std::wstring& path)
+{
+    const DWORD attributes = GetFileAttributesW(path.c_str());
+    const bool exists = attributes != INVALID_FILE_ATTRIBUTES;
+    if (exists && (attributes & FILE_ATTRIBUTE_DIRECTORY))
+        return;
+    if (exists || GetLastError() == ERROR_FILE_NOT_FOUND)
+        SetLastError(ERROR_PATH_NOT_FOUND); // the message must speak of a folder
+    CheckFileCall(FALSE, path);
 }

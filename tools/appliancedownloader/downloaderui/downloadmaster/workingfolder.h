@@ -37,5 +37,6 @@ private:
     std::shared_ptr<const FileHandle> m_folder;
 };
 
-// Throws HRX with a sentence for the user when the path is a link.
+// Throw HRX with a sentence for the user: when the path is a link, or when it is no folder that can be reached.
 void RefuseLink(const std::wstring& path);
+void CheckIsFolder(const std::wstring& path);
