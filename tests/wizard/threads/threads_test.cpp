@@ -168,6 +168,20 @@ TEST_F(WizardThreads, AnUnreadableProgressFileIsNotAMissingOne)
     EXPECT_EQ(m_site.CountRequests("*/fragment-0001"), 1);
 }
 
+TEST_F(WizardThreads, ALoginEntryThatCannotBeStoredIsAFailure)
+{
+    PauseAtLastFragment();
+    const std::filesystem::path entries = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "autostart";
+    std::filesystem::remove_all(entries);
+    std::ofstream(entries) << "no folder";
+    EXPECT_TRUE(End(DownloadEnd::Keep).Failed());
+    std::filesystem::remove(entries);
+    EXPECT_TRUE(End(DownloadEnd::Keep).Succeeded());
+    EXPECT_FALSE(std::filesystem::is_empty(entries));
+    EXPECT_TRUE(End(DownloadEnd::Remove).Succeeded());
+    EXPECT_TRUE(std::filesystem::is_empty(entries));
+}
+
 TEST_F(WizardThreads, ANewDownloadKnowsNothingOfAnEarlierOne)
 {
     m_params.HasArrived = true; // the settings page keeps the record of a download that was given up
@@ -367,6 +381,22 @@ TEST_F(WizardThreads, NothingIsFetchedWhileTheProxySettingsCannotBeRead)
     ASSERT_TRUE(WaitForEnd());
     EXPECT_EQ(m_download.GetStatus().State, DownloadState::Completed);
     SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", nullptr);
+}
+
+TEST_F(WizardThreads, AnAutomaticProxyDoesNotHideTheOneOfTheEnvironment)
+{
+    const std::filesystem::path file = std::filesystem::path(getenv("XDG_CONFIG_HOME")) / "kioslaverc";
+    std::ofstream(file) << "[Proxy Settings]\nProxyType=2\nProxy Config Script=http://wpad/wpad.dat\n";
+    SetEnvironmentVariableW(L"XDG_CURRENT_DESKTOP", L"KDE");
+    SetEnvironmentVariableW(L"http_proxy", WideFromUtf8(m_site.GetAddress()).c_str());
+    SetEnvironmentVariableW(L"GS_WebConfig_BaseURL", L"http://only-the-proxy-knows.invalid/");
+    m_download.Start();
+    ASSERT_TRUE(WaitForEnd());
+    EXPECT_EQ(m_download.GetStatus().ErrorMessage, L"");
+    EXPECT_TRUE(IsOnlyImageLeft());
+    for (const wchar_t* variable : {L"http_proxy", L"XDG_CURRENT_DESKTOP"})
+        SetEnvironmentVariableW(variable, nullptr);
+    std::filesystem::remove(file);
 }
 
 TEST_F(WizardThreads, PreloadOfAStalledSiteHasNoResultAndCanBeReplaced)
