@@ -12,10 +12,11 @@
 
 namespace {
 
-// The administrator may write to protected files. This takes that right from the calling thread and gives it back.
+// The administrator may read and write protected files. This takes that right from the calling thread and gives it
+// back.
 void RespectPermissions(bool respect)
 {
-    constexpr uint32_t Override = 1 << CAP_DAC_OVERRIDE;
+    constexpr uint32_t Override = 1 << CAP_DAC_OVERRIDE | 1 << CAP_DAC_READ_SEARCH;
     __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
     __user_cap_data_struct rights[2]{};
     ASSERT_EQ(syscall(SYS_capget, &header, rights), 0);
@@ -79,6 +80,12 @@ TEST_F(EngineTest, ResumesOnlyFromAWorkingFolder)
     EXPECT_EQ(paused->DestFolder + paused->ResultPath, PathFromLocal(m_image.string()));
     EXPECT_EQ(paused->Mode, DownloadMode::Appliance);
 
+    fs::permissions(m_work, fs::perms::none);
+    RespectPermissions(true);
+    EXPECT_THROW(FindPausedDownload(), HRX) << "what cannot be read is not absent";
+    RespectPermissions(false);
+    fs::permissions(m_work, fs::perms::owner_all);
+
     // The registry now names a folder of the user's that happens to hold a progress file.
     const DownloadNames names = DownloadNames::FromResources();
     fs::copy(m_work, m_target / "documents");
@@ -92,6 +99,16 @@ TEST_F(EngineTest, ResumesOnlyFromAWorkingFolder)
     m_params = *paused;
     EXPECT_EQ(Download(), DownloadOutcome::Completed);
     EXPECT_EQ(m_site.CountRequests("*/DownloadList.zip"), 1);
+}
+
+TEST_F(EngineTest, AnImageThatCannotBeReadIsNotAMissingOne)
+{
+    FailOnce();
+    fs::remove(m_image);
+    fs::create_symlink(m_image, m_image); // which leads nowhere
+    DownloadJob job(m_params);
+    EXPECT_THROW(RunJob(job), HRX);
+    EXPECT_TRUE(job.GetParams().HasArrived);
 }
 
 TEST_F(EngineTest, WritesAndDeletesNothingThroughALink)

@@ -140,11 +140,16 @@ bool CDownloadMaster::StartDownload()
     return !m_state.stop;
 }
 
-// A file of another size is not the one that an earlier run wrote.
+// A file of another size is not the one that an earlier run wrote. Throws when the file cannot be read: to take it for
+// a missing one would forget what has arrived.
 bool CDownloadMaster::IsImageThere(const Package& package) const
 {
+    const std::wstring path = GetImagePath(package);
     uint64_t size = 0;
-    return GetFileSizeByPath(GetImagePath(package).c_str(), &size) && size == package.GetImageSize();
+    if (GetFileSizeByPath(path.c_str(), &size))
+        return size == package.GetImageSize();
+    CheckFileCall(GetLastError() == ERROR_FILE_NOT_FOUND, path);
+    return false;
 }
 
 void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
@@ -373,7 +378,7 @@ bool CDownloadMaster::IsPaused(Package& progress, const DownloadNames& names)
     const std::wstring workingFolder = destFolder + names.workingFolder;
     CheckIsFolder(workingFolder);
     const std::wstring path = workingFolder + L'\\' + names.progressFile;
-    const bool exists = FileExists(path);
+    const bool exists = FileExists(path, true);
     LOG(DBG, L"Progress file:" << path << (exists ? L" exist" : L" not exist"));
     if (!exists)
         return false;
