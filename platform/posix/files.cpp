@@ -83,27 +83,24 @@ int OpenFlags(DWORD access, DWORD disposition)
 bool HasRoom(int file, off_t oldSize, off_t size)
 {
     struct statvfs disk {};
-    if (size <= oldSize || fstatvfs(file, &disk) != 0 || disk.f_blocks == 0 ||
-        uint64_t(size - oldSize) / disk.f_frsize <= disk.f_bavail)
+    if (fstatvfs(file, &disk) != 0 || disk.f_blocks == 0 || uint64_t(size - oldSize) / disk.f_frsize <= disk.f_bavail)
         return true;
     errno = ENOSPC;
     return false;
 }
 
-// Allocates disk space up to `size`. If the file system cannot reserve space, the file becomes sparse.
-bool Grow(int file, off_t oldSize, off_t size)
+// Reserves disk space up to `size`, if the file system can do that; `mode` is that of `fallocate`.
+bool Reserve(int file, int mode, off_t oldSize, off_t size)
 {
     // First, because a reservation that fails halfway would briefly fill the disk for other programs.
     if (!HasRoom(file, oldSize, size))
         return false;
     int result = 0;
     do {
-        result = fallocate(file, 0, oldSize, size - oldSize);
+        result = fallocate(file, mode, oldSize, size - oldSize);
     } while (result != 0 && errno == EINTR);
-    if (result == 0)
+    if (result == 0 || (errno != ENOSPC && errno != EDQUOT && errno != EFBIG))
         return true;
-    if (errno != ENOSPC && errno != EDQUOT && errno != EFBIG)
-        return ftruncate(file, size) == 0;
     const int error = errno;
     if (ftruncate(file, oldSize) != 0) // release a partial reservation
         return false;
@@ -234,9 +231,9 @@ BOOL SetEndOfFile(HANDLE file)
     struct stat status {};
     if (position < 0 || fstat(descriptor, &status) != 0)
         return FailWithErrno();
-    const bool done =
-        position > status.st_size ? Grow(descriptor, status.st_size, position) : ftruncate(descriptor, position) == 0;
-    return done ? TRUE : FailWithErrno();
+    // Without a reservation, the file becomes sparse.
+    const bool hasRoom = position <= status.st_size || Reserve(descriptor, 0, status.st_size, position);
+    return hasRoom && ftruncate(descriptor, position) == 0 ? TRUE : FailWithErrno();
 }
 
 BOOL CheckRoomToGrow(HANDLE file, uint64_t size)
@@ -244,7 +241,13 @@ BOOL CheckRoomToGrow(HANDLE file, uint64_t size)
     uint64_t oldSize = 0;
     if (!GetFileSizeEx(file, &oldSize))
         return FALSE;
-    return HasRoom(Descriptor(file), off_t(oldSize), off_t(size)) ? TRUE : FailWithErrno();
+    if (size <= oldSize)
+        return TRUE;
+    // Only a reservation meets a quota, or the limit for the size of one file. It is given back at once.
+    const int descriptor = Descriptor(file);
+    const bool hasRoom = Reserve(descriptor, FALLOC_FL_KEEP_SIZE, off_t(oldSize), off_t(size)) &&
+                         ftruncate(descriptor, off_t(oldSize)) == 0;
+    return hasRoom ? TRUE : FailWithErrno();
 }
 
 BOOL GetFileSizeEx(HANDLE file, uint64_t* size)

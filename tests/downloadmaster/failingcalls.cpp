@@ -17,7 +17,7 @@ std::atomic<bool> isArmed = false;
 std::atomic<size_t> callCount = 0;
 std::atomic<bool> hasLostData = false;
 size_t firstToFail = 0;
-bool failsFromThenOn = false;
+FailingCalls::Extent extent = FailingCalls::Once;
 
 std::string ResolveLink(const std::string& link)
 {
@@ -40,7 +40,8 @@ bool ShallFail(const std::string& path)
     if (!isArmed || !Resolve(path).starts_with(watchedFolder))
         return false;
     const size_t call = callCount++;
-    return failsFromThenOn ? call >= firstToFail : call == firstToFail;
+    return extent == FailingCalls::FromThenOn ? call >= firstToFail
+                                              : extent == FailingCalls::Once && call == firstToFail;
 }
 
 bool ShallFail(int file)
@@ -96,7 +97,7 @@ int ftruncate(int file, off_t size) noexcept
 
 int fallocate(int file, int mode, off_t position, off_t size)
 {
-    if (ShallFail(file))
+    if (ShallFail(file) || (isArmed && extent == FailingCalls::Reserving))
         return Fail(ENOSPC);
     FORWARD(fallocate, file, mode, position, size);
 }
@@ -147,11 +148,11 @@ int renameat2(int fromFolder, const char* from, int toFolder, const char* to, un
 
 } // extern "C"
 
-FailingCalls::FailingCalls(const std::filesystem::path& folder, size_t first, Extent extent)
+FailingCalls::FailingCalls(const std::filesystem::path& folder, size_t first, Extent calls)
 {
     watchedFolder = std::filesystem::canonical(folder);
     firstToFail = first;
-    failsFromThenOn = extent == FromThenOn;
+    extent = calls;
     callCount = 0;
     hasLostData = false;
     isArmed = true;

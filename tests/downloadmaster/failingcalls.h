@@ -12,7 +12,11 @@
 
 class FailingCalls {
 public:
-    enum Extent { Once, FromThenOn };
+    enum Extent {
+        Once,
+        FromThenOn,
+        Reserving, // every reservation of disk space and no other call, as with a quota
+    };
 
     // One object at a time.
     FailingCalls(const std::filesystem::path& folder, size_t firstToFail, Extent extent);

@@ -101,4 +101,13 @@ TEST_F(FileFaults, CostTheUserNeitherAFileNorWhatHasArrived)
     }
 }
 
+TEST_F(FileFaults, AnOldImageStaysWhenTheNewOneCannotBeSoLarge)
+{
+    WriteFileText(m_image, "mine");
+    const FailingCalls faults(m_target, 0, FailingCalls::Reserving);
+    EXPECT_NE(GetRefusal().find(m_image), std::string::npos) << "the user must learn which disk is full";
+    EXPECT_TRUE(ReadTarget("sample.img") == "mine");
+    EXPECT_EQ(m_site.CountRequests("*/fragment-*"), 2) << "of the first download, in the constructor";
+}
+
 } // namespace

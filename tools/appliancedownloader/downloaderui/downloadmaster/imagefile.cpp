@@ -54,7 +54,8 @@ void ImageFile::Open(const std::wstring& path, uint64_t size, bool isDownloads)
         hr = setsSize ? SetSize(file->Get(), size) : HRES(CheckRoomToGrow(file->Get(), size));
     if (hr.Failed() && isNew)
         DeleteFileW(path.c_str());
-    hr.ThrowIfFailed();
+    SetLastError(DWORD(HRESULT_CODE(hr.GetCode()))); // deleting may have changed it
+    CheckFileCall(hr.Succeeded(), path);
 
     m_changed = isNew || setsSize;
     m_hasSize = setsSize || oldSize == size;
