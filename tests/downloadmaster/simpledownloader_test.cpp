@@ -266,6 +266,15 @@ TEST_F(TransferTest, ReportsADiskThatTakesNoMore)
     signal(SIGXFSZ, previousHandler);
 }
 
+TEST_F(TransferTest, SaysWhyAnOlderFileCannotBeRemoved)
+{
+    SampleSite site(SiteOptions());
+    std::filesystem::create_directory(m_root / "target" / TargetName);
+    CSimpleDownloader downloader;
+    EXPECT_FALSE(downloader.DownloadFile(FileUrl(site), GetTargetFolder()));
+    EXPECT_EQ(ErrorOf(downloader), ERROR_ACCESS_DENIED);
+}
+
 TEST_F(TransferTest, SurvivesCancellingBusyEncryptedTransfers)
 {
     SampleSite site(SiteOptions(true));

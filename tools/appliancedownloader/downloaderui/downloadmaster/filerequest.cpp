@@ -193,8 +193,8 @@ void FileRequest::CheckResponse()
 void FileRequest::MakeTarget()
 {
     HANDLE file = CreateNewFile(m_targetPath);
-    if (file == INVALID_HANDLE_VALUE) {
-        DeleteFileW(m_targetPath.c_str());
+    if (file == INVALID_HANDLE_VALUE && GetLastError() == ERROR_FILE_EXISTS) {
+        CheckFileCall(DeleteFileW(m_targetPath.c_str()), m_targetPath);
         file = CreateNewFile(m_targetPath);
     }
     CheckFileCall(file != INVALID_HANDLE_VALUE, m_targetPath);
