@@ -7,6 +7,8 @@
 #include "tests/samplesite/samplepackage.h"
 #include "tests/samplesite/samplesite.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/downloadjob.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/downloadmaster.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
 
 #include <set>
 
@@ -24,7 +26,12 @@ protected:
         SetEnvironmentVariableW(L"GS_WebConfig_BaseURL", WideFromUtf8(m_site.GetAddress()).c_str());
         Offer({{}});
     }
-    ~SiteFixture() { std::filesystem::remove_all(m_folder); }
+    ~SiteFixture()
+    {
+        std::filesystem::remove_all(m_folder);
+        CRunManager().RemoveProgressPath(
+            DownloadNames::FromResources().progressPathValue); // the next test starts afresh
+    }
 
     void Offer(std::vector<SamplePackage> packages) const
     {

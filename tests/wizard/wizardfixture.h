@@ -11,15 +11,7 @@ constexpr wchar_t No[] = L"cmd_No";
 class Wizard : public LayoutFixture, protected SiteFixture {
 protected:
     Wizard() { Launch(); }
-    ~Wizard() override
-    {
-        Close();
-        DownloadThread download([] {});
-        if (const std::optional<DownloadParams> paused = FindPausedDownload()) {
-            download.Choose(*paused, true);
-            download.End(DownloadEnd::Remove, L"~Wizard"); // the destructor waits for it
-        }
-    }
+    ~Wizard() override { Close(); }
 
     void Launch()
     {
