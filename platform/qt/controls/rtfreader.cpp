@@ -310,8 +310,7 @@ private:
             format.setProperty(QTextFormat::FontPixelSize,
                                std::clamp(number.value_or(24) * 2 / 3, 1, LargestFontPixels));
         } else if (word == "f") {
-            m_state.font = number.value_or(0);
-            SetFace(m_fonts[*m_state.font].name);
+            SetFont(number.value_or(0));
         } else if (word == "cf") {
             const auto index = size_t(std::max(number.value_or(0), 0));
             if (index < m_colors.size() && m_colors[index].isValid())
@@ -326,8 +325,10 @@ private:
         }
     }
 
-    void SetFace(const QString& name)
+    void SetFont(int number)
     {
+        m_state.font = number;
+        const QString& name = m_fonts[number].name;
         if (name.isEmpty())
             return;
         LOGFONTW description{};
@@ -345,6 +346,8 @@ private:
         if (m_text.isEmpty())
             return;
         BeginParagraph();
+        if (!m_state.font)
+            SetFont(m_defaultFont);
         QTextCharFormat format = m_state.character;
         if (format.isAnchor())
             MakeLink(format);

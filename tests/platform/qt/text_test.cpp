@@ -315,6 +315,17 @@ TEST(TextView, AnEmojiIsOneCharacterAfterAnyLetter)
     }
 }
 
+// Word processors name only the fonts that differ from the document's own.
+TEST(Rtf, TextWithoutAFontHasThatOfTheDocument)
+{
+    QTextDocument document;
+    ReadRtf(R"({\rtf1\deff1{\fonttbl{\f0 Courier New;}{\f1 Times New Roman;}}one{\f0 two}\plain three})", document);
+    std::vector<std::string> families;
+    for (auto part = document.begin().begin(); !part.atEnd(); ++part)
+        families.push_back(part.fragment().charFormat().fontFamilies().toStringList().value(0).toStdString());
+    EXPECT_EQ(families, (std::vector<std::string>{"Times New Roman", "Courier New", "Times New Roman"}));
+}
+
 TEST(Rtf, OnlyAnAddressIsALink)
 {
     const std::pair<const char*, const char*> fields[] = {
