@@ -10,7 +10,8 @@ namespace QtLayer {
 
 namespace {
 
-constexpr int LongestWord = 1000; // a longer one counts as several
+constexpr int LongestWord = 1000;    // a longer one counts as several
+constexpr int LongestCharacter = 64; // a multiple of a flag, so that a row of flags is cut between two
 
 QStringView Slice(QStringView text, TextRange range)
 {
@@ -45,6 +46,26 @@ private:
     EDITWORDBREAKPROC m_procedure;
 };
 
+// Returns the part of the range around the character that has no letters, such as emoji and blanks; the range itself
+// for a letter and its marks. QTextLayout applies the rules of Thai and Indic letters also to the emoji beside them,
+// and so takes flags, joined emoji and surrogate pairs apart.
+TextRange WithoutLetters(QStringView text, TextRange range, int character)
+{
+    const auto scriptAt = [text](int at) {
+        at -= SplitsSurrogatePair(text, at);
+        return SplitsSurrogatePair(text, at + 1) ? QChar::script(QChar::surrogateToUcs4(text[at], text[at + 1]))
+                                                 : text[at].script();
+    };
+    TextRange part{character, character};
+    while (part.end < range.end && scriptAt(part.end) <= QChar::Script_Common)
+        ++part.end;
+    while (part.start > range.start && scriptAt(part.start - 1) <= QChar::Script_Common)
+        --part.start;
+    while (part.start < part.end && scriptAt(part.start) == QChar::Script_Inherited) // marks of the letter before
+        ++part.start;
+    return part.Contains(character) ? part : range;
+}
+
 int Step(QStringView text, int position, Direction direction, QTextLayout::CursorMode mode)
 {
     // The end of a paragraph is a step of its own.
@@ -54,13 +75,13 @@ int Step(QStringView text, int position, Direction direction, QTextLayout::Curso
     if (text[crossed] == QChar::ParagraphSeparator)
         return direction == Direction::Forward ? position + 1 : crossed;
 
-    const TextRange near = SurroundingsInParagraph(text, {position, position}, LongestWord);
+    const bool byWord = mode == QTextLayout::SkipWords;
+    TextRange near = SurroundingsInParagraph(text, {position, position}, byWord ? LongestWord : LongestCharacter);
+    if (!byWord)
+        near = WithoutLetters(text, near, crossed);
     const QTextLayout layout(Slice(text, near).toString());
-    const int next =
-        near.start + (direction == Direction::Forward ? layout.nextCursorPosition(position - near.start, mode)
-                                                      : layout.previousCursorPosition(position - near.start, mode));
-    // After a Thai or Indic letter, QTextLayout also stops inside a surrogate pair.
-    return SplitsSurrogatePair(text, next) ? next + (direction == Direction::Forward ? 1 : -1) : next;
+    return near.start + (direction == Direction::Forward ? layout.nextCursorPosition(position - near.start, mode)
+                                                         : layout.previousCursorPosition(position - near.start, mode));
 }
 
 TextRange RunOfOneClass(QStringView text, int position, EDITWORDBREAKPROC wordBreak)

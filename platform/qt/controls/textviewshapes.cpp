@@ -104,9 +104,10 @@ int TextView::PositionBeside(Side side) const
     const auto current = place(position - piece.start);
     constexpr std::pair<double, int> none{HUGE_VAL, 0};
     auto nearest = none;
-    for (int at = 0; at <= last; ++at) {
-        if (!layout.isValidCursorPosition(at) || SplitsSurrogatePair(m_text, piece.start + at))
-            continue;
+    const auto characterAfter = [&](int at) {
+        return std::max(NextCharacter(piece.start + at, Direction::Forward) - piece.start, at + 1);
+    };
+    for (int at = 0; at <= last; at = characterAfter(at)) {
         if (const auto other = place(at); other > current)
             nearest = std::min(nearest, other);
     }
@@ -155,8 +156,10 @@ int TextView::PositionIn(const Line& line, int x) const
 {
     x -= Corner().x();
     const Piece& piece = Flow().PieceAtX(line, x);
-    const int position = piece.start + Shape(line, piece).lineAt(0).xToCursor(x - piece.left);
-    return std::min(position + SplitsSurrogatePair(m_text, position), LastPositionIn(line));
+    int position = piece.start + Shape(line, piece).lineAt(0).xToCursor(x - piece.left);
+    if (position > piece.start) // QTextLine may return a place inside an emoji
+        position = NextCharacter(NextCharacter(position, Direction::Backward), Direction::Forward);
+    return std::min(position, LastPositionIn(line));
 }
 
 std::optional<TextRange> TextView::LinkAt(QPoint point) const

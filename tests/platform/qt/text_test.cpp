@@ -298,20 +298,33 @@ TEST(TextView, ALongLineHasNoSeams)
     }
 }
 
-TEST(TextView, AnEmojiIsOneCharacterAfterAnyLetter)
+TEST(TextView, AnEmojiIsOneCharacterBesideAnyLetter)
 {
-    const QString emoji = "\U0001F600";
-    for (const QChar letter : QString("a\u05D0\u0E01\u0915\u0995\u0B95")) { // also Thai, Hindi, Bengali and Tamil
-        EXPECT_EQ(NextCharacter(letter + emoji, 1, Direction::Forward), 3) << int(letter.unicode());
-        EXPECT_EQ(NextCharacter(letter + emoji, 3, Direction::Backward), 1) << int(letter.unicode());
-    }
-    // With Hebrew in the line, the caret moves as the text is seen.
-    TextView view(L"\n");
-    view.SetFont(FontObject(MessageFont()).GetFace());
-    view.SetPlainText("\u05D0\u0E01" + emoji + 'x');
-    for (const Side side : {Side::Left, Side::Left, Side::Left, Side::Left, Side::Right, Side::Right, Side::Right}) {
-        view.Cursor().setPosition(view.PositionBeside(side));
-        EXPECT_NE(view.Cursor().position(), 3) << "inside the emoji";
+    const QString face = "\U0001F600";
+    const QString family = "\U0001F469\u200D\U0001F469\u200D\U0001F467";
+    const QString flag = "\U0001F1F9\U0001F1ED";
+    const QString darkThumb = "\U0001F44D\U0001F3FD";
+    for (const QString& emoji : {face, family, flag, darkThumb}) {
+        const int end = 1 + int(emoji.size());
+        for (const QChar letter : QString("a\u05D0\u0E01\u0915\u0995\u0B95")) { // also Thai, Hindi, Bengali and Tamil
+            for (const QString& text : {letter + emoji, ' ' + emoji + letter, letter + emoji + emoji}) {
+                EXPECT_EQ(NextCharacter(text, 1, Direction::Forward), end) << text.toStdString();
+                EXPECT_EQ(NextCharacter(text, end, Direction::Backward), 1) << text.toStdString();
+            }
+        }
+        // With Hebrew in the line, the caret moves as the text is seen.
+        TextView view(L"\n");
+        view.SetFont(FontObject(MessageFont()).GetFace());
+        view.SetRoom({0, 0, 300, 20});
+        view.SetPlainText("\u05D0\u0E01" + emoji + 'x');
+        const auto isInside = [&](int position) { return position > 2 && position <= end; };
+        for (const Side side :
+             {Side::Left, Side::Left, Side::Left, Side::Left, Side::Right, Side::Right, Side::Right}) {
+            view.Cursor().setPosition(view.PositionBeside(side));
+            EXPECT_FALSE(isInside(view.Cursor().position())) << emoji.toStdString();
+        }
+        for (int x = 0; x < 300; ++x)
+            EXPECT_FALSE(isInside(view.PositionAt({x, 5}))) << emoji.toStdString() << " " << x;
     }
 }
 
