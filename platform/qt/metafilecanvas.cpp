@@ -270,8 +270,10 @@ void MetafileCanvas::Stroke(const QPainterPath& devicePath)
     AddStep([path = devicePath, pen = state.pen, width](QPainter& painter) {
         constexpr double widest = 32'767; // that a pen takes
         const double scale = ScaleOf(painter.worldTransform());
+        const double shown = std::max(width * scale, 1.0);
+        const bool isOnePixel = shown * painter.device()->devicePixelRatio() <= 1;
         QPen sized = pen;
-        sized.setWidthF(std::min(std::max(width, 1 / scale), widest));
+        sized.setWidthF(isOnePixel ? 0 : std::min(shown / scale, widest)); // 0 is painted much faster
         // Lines run through the middle of the pixels that their coordinates name; areas begin at the pixel's edge. In
         // an enlarged picture these are the target's pixels: larger ones would move the outlines off their shapes.
         const double half = 0.5 / std::max(scale, 1.0);

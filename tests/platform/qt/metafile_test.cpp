@@ -1,5 +1,6 @@
 // EMF and WMF pictures that the tests write themselves, drawn and looked at pixel by pixel.
 
+#include "platform/clock.h"
 #include "platform/gdiplus.h"
 #include "tests/platform/qt/canvas.h"
 #include "tests/platform/qt/metafilewriter.h"
@@ -421,7 +422,9 @@ TEST(Metafile, MayHaveManyShapesAndPoints)
     const CImage image = Load(file.Finish());
     Canvas canvas(400, 300);
     const size_t before = mallinfo2().uordblks;
-    Draw(canvas, image, {0, 0, 400, 300});
+    const uint64_t start = GetTickCount64();
+    Draw(canvas, image, {0, 0, 380, 290});
+    EXPECT_LT(GetTickCount64() - start, 5000u) << "thin lines are slow at another size";
     EXPECT_LT(mallinfo2().uordblks, before + 1'000'000) << "painting keeps memory for each step";
 }
 
