@@ -241,8 +241,7 @@ HRESULT ZriLoader::load_document(const ItemPtr& item, const std::wstring& refere
     const HVNodePtr root = document->find(m_rootPath);
     const HVNodePtr connections = document->find(L"connections");
     if (!root && !connections)
-        return SetErrorInfoFromHResultWithText(E_FAIL,
-                                               (L"\n\nthe layout has no root item\n'" + reference + L"'").c_str());
+        return SetErrorInfoFromHResultWithText(E_FAIL, L"\n\nthe layout has no root item");
 
     if (root)
         load_item(item, root);
