@@ -104,6 +104,9 @@ private:
     using Piece = TextFlow::Piece;
     static constexpr int CaretWidth = 1;
 
+    bool RunsToTheLeft(const Line& line, const Piece& piece) const;
+    static int LastPlaceIn(const Line& line, const Piece& piece);
+    std::optional<int> NextPlaceIn(const Line& line, const Piece& piece, Side side, std::optional<int> from) const;
     std::wstring ReadText(int from, int to) const;
     int CountForCaller(int position) const;
     const TextFlow& Flow() const;

@@ -86,36 +86,56 @@ const QTextLayout& TextView::Shape(const Line& line, const Piece& piece) const
     return layout;
 }
 
-// Left and Right lead through all positions of a line in the order of their places. At its edge they go on in the line
-// that the text continues in. Where two directions meet, two positions may have the same place.
+// Left and Right lead through all positions of a line in the order of their places, and then into the line that the
+// text continues in, at its edge. Where two directions meet, two positions may have the same place.
 int TextView::PositionBeside(Side side) const
 {
     const int position = m_cursor.position();
     const Line& line = Lines()[size_t(LineWithCaret())];
     const Piece& piece = Flow().PieceAt(line, position);
     const Direction direction = DirectionTo(side);
-    if (!HasRightToLeft(QStringView(m_shown).sliced(piece.start, piece.Length())))
-        return NextCharacter(position, direction);
+    int edge = position;
+    if (RunsToTheLeft(line, piece)) {
+        if (const std::optional<int> next = NextPlaceIn(line, piece, side, position))
+            return *next;
+        edge = direction == Direction::Forward ? LastPlaceIn(line, piece) : piece.start;
+    }
+    const int beyond = NextCharacter(edge, direction);
+    if (beyond == edge)
+        return position;
+    const Line& nextLine = Flow().LineAt(beyond);
+    const Piece& nextPiece = Flow().PieceAt(nextLine, beyond);
+    if (nextLine.rightToLeft != line.rightToLeft || !RunsToTheLeft(nextLine, nextPiece))
+        return beyond;
+    return NextPlaceIn(nextLine, nextPiece, side, std::nullopt).value_or(beyond);
+}
 
-    const QTextLayout& layout = Shape(line, piece);
+// Returns whether any of the piece's letters do.
+bool TextView::RunsToTheLeft(const Line& line, const Piece& piece) const
+{
+    return line.rightToLeft || HasRightToLeft(QStringView(m_shown).sliced(piece.start, piece.Length()));
+}
+
+int TextView::LastPlaceIn(const Line& line, const Piece& piece)
+{
+    return piece.end - (line.wrapped || piece.end < line.end);
+}
+
+// Returns the first position on the way through the piece to that side, or the first one after `from`.
+std::optional<int> TextView::NextPlaceIn(const Line& line, const Piece& piece, Side side, std::optional<int> from) const
+{
+    const QTextLine shaped = Shape(line, piece).lineAt(0);
     const int sign = side == Side::Right ? 1 : -1;
-    const auto place = [&](int at) { return std::pair(sign * layout.lineAt(0).cursorToX(at), sign * at); };
-    const int last = piece.Length() - (line.wrapped || piece.end < line.end);
-    const auto current = place(position - piece.start);
+    const auto place = [&](int at) { return std::pair(sign * shaped.cursorToX(at - piece.start), sign * at); };
+    const auto current = from ? place(*from) : std::pair(-HUGE_VAL, 0);
     constexpr std::pair<double, int> none{HUGE_VAL, 0};
     auto nearest = none;
-    const auto characterAfter = [&](int at) {
-        return std::max(NextCharacter(piece.start + at, Direction::Forward) - piece.start, at + 1);
-    };
-    for (int at = 0; at <= last; at = characterAfter(at)) {
+    for (int at = piece.start; at <= LastPlaceIn(line, piece);
+         at = std::max(NextCharacter(at, Direction::Forward), at + 1)) {
         if (const auto other = place(at); other > current)
             nearest = std::min(nearest, other);
     }
-    if (nearest != none)
-        return piece.start + sign * nearest.second;
-    const int edge = piece.start + (direction == Direction::Forward ? last : 0);
-    const int beyond = NextCharacter(edge, direction);
-    return beyond == edge ? position : beyond;
+    return nearest == none ? std::nullopt : std::optional(sign * nearest.second);
 }
 
 int TextView::SelectionEnd(Side side) const

@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 using namespace QtLayer;
 
 namespace {
@@ -325,6 +327,27 @@ TEST(TextView, AnEmojiIsOneCharacterBesideAnyLetter)
         }
         for (int x = 0; x < 300; ++x)
             EXPECT_FALSE(isInside(view.PositionAt({x, 5}))) << emoji.toStdString() << " " << x;
+    }
+}
+
+TEST(TextView, LeftAndRightLeadThroughAllOfAWrappedParagraph)
+{
+    const QString hebrew = "\u05D0\u05D1\u05D2\u05D3 ";
+    for (const QString& text : {"some words " + hebrew + hebrew + hebrew + "more",
+                                hebrew + "some " + hebrew + "words " + hebrew + hebrew + "1234 56"}) {
+        for (int width = 50; width < 250; width += 10) {
+            TextView view(L"\n");
+            view.SetFont(FontObject(MessageFont()).GetFace());
+            view.SetWrapping(true, Qt::AlignLeft);
+            view.SetRoom({0, 0, width, 200});
+            view.SetPlainText(text);
+            const Side onwards = text.isRightToLeft() ? Side::Left : Side::Right;
+            std::set<int> passed{0};
+            for (int next = view.PositionBeside(onwards); passed.insert(next).second;
+                 next = view.PositionBeside(onwards))
+                view.Cursor().setPosition(next);
+            EXPECT_EQ(int(passed.size()), text.size() + 1) << text.toStdString() << " " << width;
+        }
     }
 }
 
