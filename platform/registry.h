@@ -53,6 +53,9 @@ constexpr DWORD RRF_NOEXPAND = 0x10000000;
 LSTATUS RegGetValueW(HKEY root, const wchar_t* subKey, const wchar_t* name, DWORD flags, DWORD* type, void* data,
                      DWORD* size);
 
+// The file that holds the user's values, to name it in messages.
+std::wstring GetRegistryFile();
+
 // Removes the RunOnce value, and its autostart entry, that started this process; `startedAs` is its argv[0]. Returns
 // false if it was started in another way. Call it early in main, so that a start that fails is not repeated at each
 // login.

@@ -1,6 +1,7 @@
 #include "platform/posix/registrystore.h"
 
 #include "platform/files.h"
+#include "platform/registry.h"
 #include "platform/shell.h"
 
 #include <cerrno>
@@ -60,6 +61,11 @@ DWORD WriteContent(const std::string& content)
 }
 
 } // namespace
+
+std::wstring GetRegistryFile()
+{
+    return PathFromLocal(RegistryFile());
+}
 
 std::string RegistryFolder()
 {

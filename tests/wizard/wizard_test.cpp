@@ -366,6 +366,7 @@ TEST_F(Wizard, TellsWhenItCannotSeeWhatWasLeft)
     CloseNextError();
     Launch();
     EXPECT_TRUE(RunUntil([&] { return !m_error.empty(); }));
+    EXPECT_THAT(m_error, HasSubstr(settings.wstring()));
     EXPECT_THAT(m_error, HasSubstr(L"choose its package and folder"));
     EXPECT_TRUE(Shows(L"virtual_panel"));
 

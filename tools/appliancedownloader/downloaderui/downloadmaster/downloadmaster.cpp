@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"
+#include "platform/registry.h"
 #include "tools/appliancedownloader/common/cryptohash.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/stringids.h"
@@ -16,8 +17,7 @@ namespace {
 std::wstring FindPausedDestFolder(const DownloadNames& names)
 {
     const std::optional<std::wstring> registered = CRunManager().GetProgressPath(names.progressPathValue);
-    if (!registered)
-        ThrowLastError();
+    CheckFileCall(registered.has_value(), GetRegistryFile());
     return WorkingFolder::GetDestFolderOf(*registered, names.workingFolder);
 }
 
