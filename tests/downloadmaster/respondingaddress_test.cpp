@@ -13,11 +13,12 @@
 
 namespace {
 
-constexpr char DeadAddress[] = "127.0.0.2";
+constexpr char DeadAddress[] = "::ffff:127.0.0.2";
 // The sample sites listen there. Their certificate has the name "localhost", but not this form of the address.
 constexpr char LiveAddress[] = "::ffff:127.0.0.1";
 
-std::atomic<bool> hasDeadAddress = false; // "localhost", before the other one
+std::atomic<bool> hasDeadAddress = false;      // "localhost", before the other one
+std::atomic<bool> isDeadAddressSecond = false; // in the next lookup only
 
 // Keeps connections waiting at a port of DeadAddress: its queue is full.
 class SilentServer {
@@ -27,7 +28,7 @@ public:
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_port = htons(port);
-        inet_pton(AF_INET, DeadAddress, &address.sin_addr);
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK + 1);
         const auto* const name = reinterpret_cast<const sockaddr*>(&address);
         EXPECT_EQ(bind(m_sockets[0], name, sizeof(address)), 0);
         EXPECT_EQ(listen(m_sockets[0], 0), 0);
@@ -78,6 +79,14 @@ TEST_F(DeadAddressTest, TheOneThatRespondsIsUsed)
     EXPECT_TRUE(Download("http://nowhere.invalid"));
 }
 
+TEST_F(DeadAddressTest, IsAvoidedWhenTheOrderChanges)
+{
+    SampleSite site(SiteOptions());
+    const SilentServer dead(GetPort(site));
+    isDeadAddressSecond = true;
+    EXPECT_TRUE(Download("http://localhost:" + std::to_string(GetPort(site))));
+}
+
 TEST_F(DeadAddressTest, IsFoundAlsoWhenTheNetworkHasChanged)
 {
     SampleSite site(SiteOptions());
@@ -118,6 +127,7 @@ extern "C" int getaddrinfo(const char* host, const char* service, const addrinfo
         return call(host, service, hints, result);
     if (!hasDeadAddress)
         return call(LiveAddress, service, hints, result);
-    const int failure = call(DeadAddress, service, hints, result);
-    return failure != 0 ? failure : call(LiveAddress, service, hints, &(*result)->ai_next);
+    const bool isSecond = isDeadAddressSecond.exchange(false);
+    const int failure = call(isSecond ? LiveAddress : DeadAddress, service, hints, result);
+    return failure != 0 ? failure : call(isSecond ? DeadAddress : LiveAddress, service, hints, &(*result)->ai_next);
 }

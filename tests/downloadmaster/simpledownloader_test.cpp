@@ -7,6 +7,8 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
 
+#include <cpprest/uri.h>
+
 #include <sys/resource.h>
 
 #include <chrono>
@@ -49,9 +51,11 @@ TEST_F(TransferTest, DistinguishesFailures)
     EXPECT_EQ(ErrorOf(tooSmall), ERROR_WINHTTP_INVALID_SERVER_RESPONSE);
     EXPECT_EQ(ReadTarget(TargetName), "");
 
+    const auto client = GetHttpClient(web::uri(intact.GetAddress()));
     CSimpleDownloader missing;
     EXPECT_FALSE(missing.DownloadFile(FileUrl(intact, "nothing"), GetTargetFolder()));
     EXPECT_EQ(ErrorOf(missing), 404u);
+    EXPECT_EQ(GetHttpClient(web::uri(intact.GetAddress())), client); // with its connections
 
     struct Case {
         Fault fault;

@@ -39,8 +39,11 @@ std::string Search(const std::string& host, int port)
     }
     while (responding == tcp::endpoint() && context.run_one_for(Limit) != 0) {
     }
-    const bool isFirst = responding == tcp::endpoint() || responding == addresses.begin()->endpoint();
-    return isFirst ? "" : responding.address().to_string();
+    // The library looks the name up again, and addresses of the same kind may then come in another order.
+    const tcp::endpoint first = addresses.begin()->endpoint();
+    const bool staysFirst = first.protocol() != std::next(addresses.begin())->endpoint().protocol();
+    const bool mayUseName = responding == tcp::endpoint() || (responding == first && staysFirst);
+    return mayUseName ? "" : responding.address().to_string();
 }
 
 } // namespace

@@ -6,6 +6,6 @@
 #include <string>
 
 // Returns the first address that accepts a connection. Returns an empty text when the library may use the name: there
-// is only one address, the first one responds, or none does. Calls `whileWaiting` every 50 ms, which may throw to
-// leave.
+// is only one address, none responds, or the one that responds always comes first. Calls `whileWaiting` every 50 ms,
+// which may throw to leave.
 std::string FindRespondingAddress(const std::string& host, int port, const std::function<void()>& whileWaiting);

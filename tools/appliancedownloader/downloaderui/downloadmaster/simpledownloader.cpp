@@ -112,6 +112,9 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
         request->Send(*client, m_cancellation->source.get_token());
         try {
             WaitFor(*request, progress);
+        } catch (const HttpStatusError&) {
+            request->Abandon();
+            throw; // the server responds, so the client and its connections stay
         } catch (...) {
             request->Abandon();
             ForgetHttpClient(client);
