@@ -77,6 +77,14 @@ TEST_F(DeadAddressTest, TheOneThatRespondsIsUsed)
     const SilentServer dead(GetPort(proxy));
     const EnvironmentProxy setting("localhost:" + std::to_string(GetPort(proxy)));
     EXPECT_TRUE(Download("http://nowhere.invalid"));
+
+    proxy.AddFault("*", {Fault::Kind::Status, 407});
+    CSimpleDownloader refused;
+    EXPECT_FALSE(refused.DownloadFile(L"http://nowhere.invalid/file", GetTargetFolder()));
+    uint32_t code = 0;
+    std::wstring text;
+    refused.GetLastError(code, text);
+    EXPECT_NE(text.find(L"(proxy localhost:"), text.npos) << "the user knows the proxy by its name";
 }
 
 TEST_F(DeadAddressTest, IsAvoidedWhenTheOrderChanges)

@@ -85,7 +85,8 @@ bool FileRequest::IsAnyBodyChunked()
     return chunkedCount != 0;
 }
 
-void FileRequest::Send(web::http::client::http_client& client, const pplx::cancellation_token& cancellation)
+void FileRequest::Send(web::http::client::http_client& client, const std::wstring& proxy,
+                       const pplx::cancellation_token& cancellation)
 {
     TraceScope trace(DBG, L"CSimpleDownloader::StartDownloadTask");
     http_request request(web::http::methods::GET);
@@ -100,8 +101,7 @@ void FileRequest::Send(web::http::client::http_client& client, const pplx::cance
     LOG(DBG, L"Request:GET " << m_address.to_string());
     request.set_response_stream(concurrency::streams::ostream(concurrency::streams::streambuf<uint8_t>(m_body)));
 
-    if (const web::web_proxy& proxy = client.client_config().proxy(); proxy.is_specified())
-        m_proxy = WideFromUtf8(proxy.address().host()) + L':' + std::to_wstring(proxy.address().port());
+    m_proxy = proxy;
     const auto self = shared_from_this();
     client.request(request, cancellation)
         .then([self](const pplx::task<http_response>& headers) {

@@ -4,7 +4,7 @@
 //
 // The HTTP library's thread only receives. The caller's thread checks the response and writes the file:
 //
-//     request->Send(client, token);
+//     request->Send(client, proxy, token);
 //     while (!request->Receive(timeout)) { ... }
 //     request->ThrowIfFailed();
 //
@@ -36,7 +36,8 @@ public:
     static int GetCount();          // of the requests that exist; the library keeps abandoned ones alive
     static bool IsAnyBodyChunked(); // in any of them
 
-    void Send(web::http::client::http_client& client, const pplx::cancellation_token& cancellation);
+    void Send(web::http::client::http_client& client, const std::wstring& proxy,
+              const pplx::cancellation_token& cancellation);
     // Waits for data and writes what has arrived. Returns true when the transfer has ended or failed.
     bool Receive(std::chrono::milliseconds timeout);
     void ThrowIfFailed(); // once

@@ -2,6 +2,7 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "platform/neverdestroyed.h"
+#include "platform/text.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/respondingaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
@@ -79,11 +80,14 @@ std::chrono::nanoseconds GetTransferThreadTime()
     return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
 }
 
-std::shared_ptr<http_client> GetHttpClient(const web::uri& address, const std::function<void()>& whileWaiting)
+std::shared_ptr<http_client> GetHttpClient(const web::uri& address, const std::function<void()>& whileWaiting,
+                                           std::wstring* proxyName)
 {
     InitializeTransferThread();
     std::wstring setting;
     web::web_proxy proxy = CWebProxy::GetInstance()->GetProxy(address, setting);
+    if (proxyName && proxy.is_specified())
+        *proxyName = WideFromUtf8(proxy.address().host()) + L':' + std::to_wstring(proxy.address().port());
     web::uri server = WithoutBrackets(address.authority());
 
     ClientTable& table = Table();

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <string>
 
 namespace web {
 class uri;
@@ -22,9 +23,10 @@ std::chrono::nanoseconds GetTransferThreadTime(); // the processor time that thi
 // when that proxy cannot be used. A new client first looks for an address that responds (respondingaddress.h); this can
 // take seconds, in which it calls `whileWaiting` every 50 ms.
 //
-// If the server's first address is dead, the client's base URI has the one that responds in place of the name.
+// The client's base URI and proxy may have the address that responds in place of the name. `proxyName` becomes the text
+// for messages, "host:port" as in the settings; empty without a proxy.
 std::shared_ptr<web::http::client::http_client> GetHttpClient(
-    const web::uri& address, const std::function<void()>& whileWaiting = [] {});
+    const web::uri& address, const std::function<void()>& whileWaiting = [] {}, std::wstring* proxyName = nullptr);
 
 // Call it when a request has ended without a complete response. The network may have changed, and the address that
 // responded may be dead now: the next request gets a new client.

@@ -107,9 +107,11 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
     LOG(DBG, L"URL:" << HideLogin(url));
     web::uri address = GetRequestAddress(url);
     for (int redirects = 0; redirects <= MaxRedirects; ++redirects) {
-        const auto client = GetHttpClient(address, [&] { ReportProgress(progress, 0, 0); });
+        std::wstring proxy;
+        const auto client = GetHttpClient(
+            address, [&] { ReportProgress(progress, 0, 0); }, &proxy);
         const auto request = std::make_shared<FileRequest>(address, m_targetPath, m_maximumSize);
-        request->Send(*client, m_cancellation->source.get_token());
+        request->Send(*client, proxy, m_cancellation->source.get_token());
         try {
             WaitFor(*request, progress);
         } catch (const HttpStatusError&) {
