@@ -168,7 +168,7 @@ TEST_F(TransferTest, DistinguishesUnreachableServers)
     const std::pair<std::wstring, uint32_t> cases[] = {
         {closedPort, ERROR_WINHTTP_CANNOT_CONNECT},
         {L"http://nowhere.invalid/file", ERROR_WINHTTP_NAME_NOT_RESOLVED},
-        {L"ftp://127.0.0.1/file", uint32_t(E_FAIL)},
+        {L"ftp://127.0.0.1/file", uint32_t(WEB_E_NO_WEB_ADDRESS)},
     };
     for (const auto& [url, code] : cases) {
         CSimpleDownloader downloader;

@@ -130,6 +130,8 @@ TEST_F(RouteTest, NoAddressLeadsOutOfHttpsOrHasALogin)
         {"http://site/a/", L"https://other/list.zip", S_OK},
         {"http://site/a/", L"https://user:secret@other/list.zip", WEB_E_LOGIN_IN_ADDRESS},
         {"https://user:secret@site/a/", L"/list.zip", WEB_E_LOGIN_IN_ADDRESS},
+        {"site/a/", L"/list.zip", WEB_E_NO_WEB_ADDRESS},
+        {"localhost:8000/", L"/list.zip", WEB_E_NO_WEB_ADDRESS},
     };
     for (const Case& c : cases) {
         SetBaseURL(c.base);

@@ -88,6 +88,8 @@ web::uri GetRequestAddress(const std::wstring& url)
     web::uri address(EscapeAddress(HideLogin(url)));
     if (!address.user_info().empty())
         ThrowHR(WEB_E_LOGIN_IN_ADDRESS);
+    if (address.scheme() != "http" && address.scheme() != "https")
+        ThrowHR(WEB_E_NO_WEB_ADDRESS);
     return address;
 }
 

@@ -28,12 +28,13 @@ constexpr HRESULT WEB_E_PROXY_UNREACHABLE = MakeResult(0x80040C08);
 constexpr HRESULT WEB_E_PROXY_WANTS_LOGIN = MakeResult(0x80040C09);
 constexpr HRESULT WEB_E_PROXY_REFUSES = MakeResult(0x80040C0A);
 constexpr HRESULT WEB_E_PROXY_SETTINGS = MakeResult(0x80040C0B);
+constexpr HRESULT WEB_E_NO_WEB_ADDRESS = MakeResult(0x80040C0C);
 
 // "https://***@site/" for "https://user:secret@site/"; any other address unchanged. The base URL is read through this
 // function, so the secret reaches neither the log nor the terminal.
 std::wstring HideLogin(const std::wstring& url);
 
-// The address of a request. Throws HRX when it has a login, because none is ever sent.
+// The address of a request. Throws HRX when it is not one of http or https, or has a login, because none is ever sent.
 web::uri GetRequestAddress(const std::wstring& url);
 
 // The address to which `source` leads, by a redirect or by a package's location. Throws HRX when it has a login, or
