@@ -322,7 +322,7 @@ TEST_F(ListView, SelectsSeveralRowsWithCtrlAndShift)
     View().DataProvider().SetDataNode(ParseShortNode("<data><a/><b/></data>"));
     View().StartFill(CZriListCtrl::AllRows);
     EXPECT_EQ(List().SelectedRows(), (Indices{0, 1}));
-    EXPECT_EQ(List().SelectedIndex(), -1);
+    EXPECT_EQ(List().SelectedIndex(), 1);
 }
 
 TEST_F(ListView, ABurstOfSelectionChangesGivesOneSignal)
@@ -455,6 +455,17 @@ TEST_F(ListView, TheSelectionFollowsItsEntry)
         }
         View().SetNodeValue(reloaded);
         EXPECT_EQ(Text(List().SelectedIndex()), L"1002") << isChanged;
+    }
+}
+
+TEST_F(ListView, DeletingTheLastRowSelectsTheOneAbove)
+{
+    LoadList("", Rows(30));
+    Click(OnRow(0));
+    Press("End");
+    for (const wchar_t* selected : {L"1028", L"1027"}) {
+        Press("Delete");
+        EXPECT_EQ(Text(List().SelectedIndex()), selected);
     }
 }
 

@@ -95,13 +95,13 @@ protected:
         std::vector<HVNodePtr> nodes;
         for (const Entry& entry : m_model)
             nodes.push_back(entry.node);
-        // Without its entry, the place of the current row counts.
-        const int32_t place = m_rows->GetCurrentRow();
+        // Without its entry, the place of the current row counts, or the last place.
+        const int32_t place = std::min(m_rows->GetCurrentRow(), int32_t(m_model.size()) - 1);
         const auto current =
             std::ranges::find(m_model, m_current, [](const Entry& each) { return each.node.GetName(); });
         if (current == m_model.end())
-            m_current = size_t(place) < m_model.size() ? m_model[size_t(place)].node.GetName() : std::wstring();
-        m_rows->Show(std::move(nodes), place);
+            m_current = place < 0 ? std::wstring() : m_model[size_t(place)].node.GetName();
+        m_rows->Show(std::move(nodes), m_rows->GetCurrentRow());
     }
 
     void Step()

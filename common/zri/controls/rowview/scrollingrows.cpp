@@ -115,7 +115,7 @@ bool ScrollingRows::FollowNodes(int32_t nextCurrentRow)
     m_currentRow = RowOfItem(current);
     OnItemsMoved();
     if (current && m_currentRow == NoRow)
-        ChangeCurrentRow(HasRow(nextCurrentRow) ? nextCurrentRow : NoRow);
+        ChangeCurrentRow(std::min(nextCurrentRow, RowCount() - 1));
     for (const Row& row : gone)
         RemoveItem(row.item);
     return true;

@@ -60,8 +60,8 @@ protected:
     // Called when items have moved to other rows, before any slot runs.
     virtual void OnItemsMoved() {}
 
-    // Call this after every change of the rows. When the current row's entry is gone, `nextCurrentRow` becomes current.
-    // Returns whether an item has moved or died.
+    // Call this after every change of the rows. When the current row's entry is gone, `nextCurrentRow` becomes current,
+    // or the last row when there are fewer. Returns whether an item has moved or died.
     bool FollowNodes(int32_t nextCurrentRow);
     // Call this after FollowNodes, with the first row that may lie elsewhere now. Only the scroll sizes follow a change
     // below the view.
