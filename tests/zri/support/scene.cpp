@@ -374,6 +374,11 @@ void Scene::Later(std::function<void()> action)
 Screenshot Scene::See()
 {
     RunPending();
+    return TakeScreenshot();
+}
+
+Screenshot Scene::TakeScreenshot()
+{
     const QSize size = WindowPlace(m_root->get_hwnd()).size();
     const QImage image = Grab(m_root->get_hwnd()).scaled(size).convertToFormat(QImage::Format_RGB32);
     const auto* const pixels = reinterpret_cast<const uint32_t*>(image.constBits());
@@ -388,7 +393,7 @@ bool Scene::HasStalePixels()
 {
     const Screenshot before = See();
     RedrawWindow(m_root->get_hwnd(), nullptr, nullptr, RDW_INVALIDATE | RDW_FRAME | RDW_ALLCHILDREN | RDW_UPDATENOW);
-    return See() != before;
+    return TakeScreenshot() != before; // runs no timer, which might let a caret blink
 }
 
 void Scene::SaveScreenshot(const std::string& path)

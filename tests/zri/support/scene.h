@@ -83,6 +83,8 @@ public:
 private:
     class Input;
 
+    Screenshot TakeScreenshot();
+
     ZRILibrary::ApplicationHost m_host;
     std::unique_ptr<Input> m_input;
     std::deque<LayoutFile> m_files;
