@@ -10,6 +10,13 @@
 
 #include <string>
 
+// Whether the last error of a call says that the file or its folder does not exist. After any other error it may exist,
+// and must not be taken for missing: its disk may be away, or the user may lack the right to read it.
+constexpr bool IsMissingFileError(DWORD error)
+{
+    return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND;
+}
+
 // Convert between the internal form of a path ("\home\me") and the local form in bytes ("/home/me").
 std::string LocalPath(std::wstring_view path);
 std::wstring PathFromLocal(std::string_view localPath);

@@ -102,7 +102,7 @@ bool FolderExists(const std::wstring& path, bool throwing)
     if (attributes != INVALID_FILE_ATTRIBUTES)
         return (attributes & FILE_ATTRIBUTE_DIRECTORY) != 0;
     const DWORD error = GetLastError();
-    if (throwing && error != ERROR_FILE_NOT_FOUND && error != ERROR_PATH_NOT_FOUND)
+    if (throwing && !IsMissingFileError(error))
         ThrowHR(HRESULT_FROM_WIN32(error));
     return false;
 }

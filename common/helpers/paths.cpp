@@ -23,11 +23,6 @@ constexpr bool HasDrive(std::wstring_view path)
     return path.size() > 1 && path[1] == L':' && letter >= L'a' && letter <= L'z';
 }
 
-constexpr bool IsMissing(DWORD error)
-{
-    return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND;
-}
-
 size_t FileNameStart(std::wstring_view path)
 {
     return path.find_last_of(separators) + 1; // 0 when there is none
@@ -35,7 +30,7 @@ size_t FileNameStart(std::wstring_view path)
 
 void CreateFolder(const std::wstring& folder)
 {
-    if (GetFileAttributesW(folder.c_str()) != INVALID_FILE_ATTRIBUTES || !IsMissing(GetLastError()))
+    if (GetFileAttributesW(folder.c_str()) != INVALID_FILE_ATTRIBUTES || !IsMissingFileError(GetLastError()))
         return;
     HRES created = CreateDirectoryW(folder.c_str());
     if (created.Failed() && !IsDirectory(folder)) // it may have been created concurrently
@@ -137,8 +132,8 @@ bool FileExists(const std::wstring& path, bool throwOnError)
         error = ERROR_ACCESS_DENIED;
     else
         return true;
-    if (throwOnError && !IsMissing(error))
-        ThrowHR(HRESULT_FROM_WIN32(error));
+    if (throwOnError && !IsMissingFileError(error))
+        CheckFileCall(FailWith(error), path);
     return false;
 }
 
@@ -221,7 +216,7 @@ bool FindFileIterator::Next(WIN32_FIND_DATAW& entry)
     if (first ? m_find != INVALID_FIND_HANDLE : FindNextFileW(m_find, &entry) != FALSE)
         return true;
     const DWORD error = GetLastError();
-    if (first ? !IsMissing(error) : error != ERROR_NO_MORE_FILES)
+    if (first ? !IsMissingFileError(error) : error != ERROR_NO_MORE_FILES)
         ThrowHR(HRESULT_FROM_WIN32(error));
     return false;
 }

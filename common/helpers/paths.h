@@ -40,7 +40,8 @@ bool IsRelativePath(std::wstring_view path);
 std::wstring GetProgramPath();
 std::wstring GetProgramFolder(); // with its trailing backslash
 
-// Returns false for a missing path. For a folder, returns false or, with `throwOnError`, throws ERROR_ACCESS_DENIED.
+// Returns false for a missing file, and also for a folder and for a file that cannot be reached. With `throwOnError`,
+// throws HRX with its name for these two.
 bool FileExists(const std::wstring& path, bool throwOnError = false);
 bool IsDirectory(const std::wstring& path);
 bool PathExists(const std::wstring& path);

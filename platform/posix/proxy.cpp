@@ -120,7 +120,7 @@ BOOL ReadKdeProxy(ProxyConfiguration& configuration)
     configuration.source = DisplayPath(file);
     std::string content;
     if (!ReadWholeFile(file.c_str(), content))
-        return GetLastError() == ERROR_FILE_NOT_FOUND || GetLastError() == ERROR_PATH_NOT_FOUND;
+        return IsMissingFileError(GetLastError());
     const auto valueOf = [&](std::wstring_view key) {
         return ReadIniValue(file, L"Proxy Settings", key).value_or(L"");
     };

@@ -33,7 +33,7 @@ DWORD ReadContent(std::string& content)
     if (ReadWholeFile(PathFromLocal(RegistryFile()).c_str(), content))
         return ERROR_SUCCESS;
     const DWORD error = GetLastError();
-    return error == ERROR_FILE_NOT_FOUND || error == ERROR_PATH_NOT_FOUND ? ERROR_SUCCESS : error;
+    return IsMissingFileError(error) ? ERROR_SUCCESS : error;
 }
 
 using File = std::unique_ptr<HandleObject>;
