@@ -61,12 +61,16 @@ std::vector<HVNodePtr> LoadNodesFromFile(const std::wstring& path, int32_t seria
                                       FILE_ATTRIBUTE_NORMAL));
     CheckFileCall(file.IsValid(), path);
     char buffer[8192];
-    const ReaderCallbackBridge reader(serializationType, options, [&](const void*& text, uint32_t& size, bool& end) {
-        HRX read = ReadFile(file.Get(), buffer, sizeof(buffer), &size);
+    const auto read = [&](const void*& text, uint32_t& size, bool& end) {
+        HRX hr = ReadFile(file.Get(), buffer, sizeof(buffer), &size);
         text = buffer;
         end = size == 0;
-    });
-    return ReadAllNodes(reader.GetDeserializer());
+    };
+    try {
+        return ReadAllNodes(ReaderCallbackBridge(serializationType, options, read).GetDeserializer());
+    } catch (const HRX& error) {
+        ThrowHR(ReportHRX(error, L": " + DisplayPath(path)));
+    }
 }
 
 void SaveNodesToFile(const std::wstring& path, std::span<const HVNodePtr> nodes, int32_t serializationType,

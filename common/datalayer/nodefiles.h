@@ -16,6 +16,7 @@
 // `maximumCount` limits how many of the document's remaining nodes are read.
 std::vector<HVNodePtr> ReadAllNodes(IHVNodeDeserializer* deserializer, uint32_t maximumCount = UINT32_MAX);
 
+// The error names the file.
 std::vector<HVNodePtr> LoadNodesFromFile(const std::wstring& path, int32_t serializationType = XmlSerialization,
                                          uint32_t options = 0); // NodeReadOptions
 

@@ -72,6 +72,29 @@ TEST_F(EngineTest, CanBeStoppedAndDiscardedAtAnyMoment)
     EXPECT_EQ(FilesInTarget(), Names{"sample.img"});
 }
 
+TEST_F(EngineTest, NamesAProgressFileThatCannotBeRead)
+{
+    FailOnce();
+    const fs::path progress = m_work / "DowloadProgress.xml";
+    const auto expectNamed = [&] {
+        try {
+            FindPausedDownload();
+            ADD_FAILURE();
+        } catch (const HRX&) {
+            const std::string text = Utf8FromWide(CurrentExceptionText().Format(ErrorTextDescriptionOnly));
+            EXPECT_TRUE(text.ends_with(": " + progress.string())) << text;
+        }
+    };
+    for (const char* damaged : {"", "<nr><n n='Image", "<nr/>"}) {
+        WriteFileText(progress, damaged);
+        expectNamed();
+    }
+    fs::remove(progress);
+    EXPECT_FALSE(FindPausedDownload());
+    fs::create_directory(progress);
+    expectNamed();
+}
+
 TEST_F(EngineTest, ResumesOnlyFromAWorkingFolder)
 {
     FailOnce();

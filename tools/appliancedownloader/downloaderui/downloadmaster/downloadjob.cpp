@@ -104,20 +104,15 @@ void DownloadJob::Remember()
 
 std::optional<DownloadParams> FindPausedDownload()
 {
-    try {
-        Package progress;
-        if (CDownloadMaster::IsPaused(progress, DownloadNames::FromResources()) && progress)
-            return DownloadParams{.ResultPath = progress.HasList() ? progress.GetImageName() : std::wstring(),
-                                  .DestFolder = progress.GetDestFolder(),
-                                  .ListURL = progress.GetListURL(),
-                                  .PackageGUID = {},
-                                  .Mode = progress.GetMode(),
-                                  .HasArrived = progress.HasArrived()};
-    } catch (const HRX& error) {
-        LogFailed(L"FindPausedDownload", error);
-        throw;
-    }
-    return std::nullopt;
+    Package progress;
+    if (!CDownloadMaster::IsPaused(progress, DownloadNames::FromResources()))
+        return std::nullopt;
+    return DownloadParams{.ResultPath = progress.HasList() ? progress.GetImageName() : std::wstring(),
+                          .DestFolder = progress.GetDestFolder(),
+                          .ListURL = progress.GetListURL(),
+                          .PackageGUID = {},
+                          .Mode = progress.GetMode(),
+                          .HasArrived = progress.HasArrived()};
 }
 
 void RememberDownload(const DownloadParams& params)

@@ -68,15 +68,20 @@ void SetErrorInfo(const CSimpleDownloader& downloader, EngineState& state)
 
 } // namespace
 
+Package LoadProgressFile(const std::wstring& path)
+{
+    if (!FileExists(path, true))
+        return {};
+    const Package package = Package::LoadXML(path);
+    CheckFileCall(package ? TRUE : FailWith(ERROR_INVALID_DATA), path);
+    return package;
+}
+
 std::optional<Package> LoadSavedList(const ListLocation& location)
 {
     try {
-        if (!FileExists(location.GetProgressPath(), true))
-            return Package();
-        Package package = Package::LoadXML(location.GetProgressPath());
-        if (!package)
-            ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
-        if (!package.HasList())
+        const Package package = LoadProgressFile(location.GetProgressPath());
+        if (!package || !package.HasList())
             return Package();
         if (GetURLPath(package.GetListURL()) == GetURLPath(location.url)) {
             CheckList(package, location.progressFileName);

@@ -15,8 +15,12 @@ struct ListLocation {
     std::wstring GetProgressPath() const { return workingFolder + progressFileName; }
 };
 
-// Returns an empty package when there is no progress file, or when it has no list or belongs to another package.
-// Returns nothing when the file is there but cannot be read: it may be about gigabytes that have arrived.
+// Returns an empty package only when there is no such file. When it cannot be read, throws HRX with its name: it may be
+// about gigabytes that have arrived.
+Package LoadProgressFile(const std::wstring& path);
+
+// Returns an empty package also when the progress file has no list or belongs to another package, and nothing when the
+// file cannot be read.
 std::optional<Package> LoadSavedList(const ListLocation& location);
 
 // Downloads and unpacks the list; all its fragments are Missing. Returns an empty package when the engine was stopped,

@@ -378,13 +378,10 @@ bool CDownloadMaster::IsPaused(Package& progress, const DownloadNames& names)
     const std::wstring workingFolder = destFolder + names.workingFolder;
     CheckIsFolder(workingFolder);
     const std::wstring path = workingFolder + L'\\' + names.progressFile;
-    const bool exists = FileExists(path, true);
-    LOG(DBG, L"Progress file:" << path << (exists ? L" exist" : L" not exist"));
-    if (!exists)
+    progress = LoadProgressFile(path);
+    LOG(DBG, L"Progress file:" << path << (progress ? L" exist" : L" not exist"));
+    if (!progress)
         return false;
-    progress = Package::LoadXML(path);
-    // The file does not decide where the image goes: the folder may have been moved.
-    if (progress)
-        progress.SetDestFolder(destFolder);
+    progress.SetDestFolder(destFolder); // the file does not decide where the image goes: the folder may have been moved
     return true;
 }

@@ -97,6 +97,7 @@ bool CDownloadManagerWnd::IsContinueDownloading()
             return false;
         m_params = *paused;
     } catch (...) {
+        LogCurrentException(L"CDownloadManagerWnd::IsContinueDownloading");
         const std::wstring reason = CurrentExceptionText().Format(ErrorTextDescriptionOnly);
         const std::wstring text = FormatText(LoadStringResource(StringId::CannotFindDownload).c_str(), reason.c_str());
         ZRILibrary::message_box_of_kind(text, MessageBoxError, true); // appears when the window is shown
