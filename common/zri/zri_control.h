@@ -2,7 +2,7 @@
 // The base of every control, window, dialog and wizard page. A control owns a tree of items, lays it out, scrolls it,
 // turns input into item signals and shows popups. A windowless control is drawn in the window of its host.
 //
-//     #include "common/zri/zri_loader.h" // load_layout_file returns one
+//     #include "common/zri/zri_loader.h" // defines the type that load_layout_file returns
 //
 //     class CZriSlider : public ZriControl {
 //     public:

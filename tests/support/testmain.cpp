@@ -22,7 +22,7 @@ public:
         Set("VELNORA_LOCK_FOLDER", "run");
         Set("TMPDIR", "tmp");
         Set("HOME", "home");
-        setenv("LC_ALL", "C.UTF-8", 1); // the user's digits and date formats
+        setenv("LC_ALL", "C.UTF-8", 1); // the user's language may have other digits and dates
     }
 
     ~PrivateHome()

@@ -120,9 +120,8 @@ TEST_F(TextDrawing, TheSystemNamesTheSubstituteForAFont)
         std::wcsncpy(description.lfFaceName, name, LF_FACESIZE - 1);
         return QFontInfo(FontObject(description).GetFace().font).family();
     };
-    for (const auto& [name, generic] :
-         {std::pair{L"Times New Roman", "Times New Roman"}, {L"Courier New", "Courier New"}}) {
-        EXPECT_EQ(familyOf(name), QFontInfo(QFont(generic)).family());
+    for (const wchar_t* name : {L"Times New Roman", L"Courier New"}) {
+        EXPECT_EQ(familyOf(name), QFontInfo(QFont(QString::fromWCharArray(name))).family());
         EXPECT_NE(familyOf(name), familyOf(L"Segoe UI"));
     }
     EXPECT_EQ(familyOf(L"No Such Face"), familyOf(L"Segoe UI"));

@@ -52,9 +52,9 @@ Options ReadOptions()
 // An instance that the user has closed hides its window and may still wait for a slow disk; this waits for its end.
 bool CheckSingleInstance()
 {
-    constexpr int RoundsToExit = 20; // after the end of its window
+    constexpr int RoundsToExit = 20; // a process ends a little later than its window
     static std::unique_ptr<HandleObject> instance;
-    for (int rounds = 0;; --rounds) {
+    for (int roundsLeft = 0;; --roundsLeft) {
         instance.reset(CreateMutexW(InstanceName));
         const DWORD error = GetLastError();
         if (!instance)
@@ -62,8 +62,8 @@ bool CheckSingleInstance()
         if (!instance || error != ERROR_ALREADY_EXISTS)
             return false;
         if (const HWND window = FindWindowW(InstanceName, nullptr))
-            rounds = IsWindowVisible(window) ? 0 : RoundsToExit;
-        if (rounds == 0)
+            roundsLeft = IsWindowVisible(window) ? 0 : RoundsToExit;
+        if (roundsLeft == 0)
             return true;
         instance.reset(); // or several that wait would wait for each other
         Sleep(100);
