@@ -66,7 +66,7 @@ protected:
 
 TEST_F(DeadAddressTest, TheOneThatRespondsIsUsed)
 {
-    for (const bool encrypted : {false, true}) {
+    for (const bool encrypted : {true, false}) { // the HTTP library's thread must end before OpenSSL, so start after it
         SampleSite site(SiteOptions(encrypted));
         const SilentServer dead(GetPort(site));
         const TrustedCertificate trust(site.GetCertificateFile());

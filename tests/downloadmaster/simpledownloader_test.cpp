@@ -3,6 +3,7 @@
 #include "common/errorhandling/results.h"
 #include "platform/process.h"
 #include "tests/downloadmaster/transferfixture.h"
+#include "tools/appliancedownloader/downloaderui/downloadmaster/filerequest.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/memorygrowthguard.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webaddress.h"
 #include "tools/appliancedownloader/downloaderui/downloadmaster/webroute.h"
@@ -14,6 +15,7 @@
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
+#include <optional>
 #include <thread>
 
 namespace {
@@ -104,9 +106,9 @@ TEST_F(TransferTest, HeadersThatNeverEndDoNotFillTheMemory)
 // The HTTP library cannot cancel a request while it waits for the proxy's response to CONNECT.
 TEST_F(TransferTest, CanBeStoppedWhileTheHeadersOfAProxyNeverEnd)
 {
-    SampleSite proxy(SiteOptions());
-    proxy.AddFault("*", {Fault::Kind::Endless});
-    const EnvironmentProxy setting("127.0.0.1:" + std::to_string(GetPort(proxy)));
+    std::optional<SampleSite> proxy(SiteOptions());
+    proxy->AddFault("*", {Fault::Kind::Endless});
+    const EnvironmentProxy setting("127.0.0.1:" + std::to_string(GetPort(*proxy)));
     const uint64_t limit = GetProcessMemory() + (200 << 20);
     int callsBeyondLimit = 0;
     CSimpleDownloader downloader;
@@ -115,6 +117,10 @@ TEST_F(TransferTest, CanBeStoppedWhileTheHeadersOfAProxyNeverEnd)
             downloader.Cancel();
     }));
     EXPECT_TRUE(downloader.IsCanceled());
+
+    proxy.reset(); // cuts the connection; only then does the library let go of the request
+    while (FileRequest::GetCount() != 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
 }
 
 TEST_F(TransferTest, MemoryThatIsNotForHeadersEndsNoTransfer)
