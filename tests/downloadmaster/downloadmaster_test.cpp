@@ -276,6 +276,20 @@ TEST_F(EngineTest, LeavesAnImageThatTheUserHasProtected)
     EXPECT_EQ(FilesInTarget(), Names{"sample.img"});
 }
 
+TEST_F(EngineTest, RemembersADownloadWhoseImageCannotBeRemoved)
+{
+    FailOnce();
+    fs::permissions(m_target, fs::perms::owner_read | fs::perms::owner_exec);
+    RespectPermissions(true);
+    EXPECT_FALSE(TryDiscard());
+    RespectPermissions(false);
+    fs::permissions(m_target, fs::perms::owner_all);
+    const std::optional<DownloadParams> kept = FindPausedDownload();
+    EXPECT_TRUE(kept && kept->HasArrived);
+    EXPECT_TRUE(TryDiscard());
+    EXPECT_EQ(FilesInTarget(), Names{});
+}
+
 TEST_F(EngineTest, RemovesAnUnfinishedImageThatThePackageNoLongerNames)
 {
     m_site.AddFault("*/fragment-0016", {Fault::Kind::Status, 404});

@@ -80,5 +80,5 @@ std::optional<DownloadParams> FindPausedDownload();
 void RememberDownload(const DownloadParams& params);
 
 // Removes an unfinished download with its image, and forgets it. For the user's own answer only, while no job runs.
-// Throws HRX when the image could not be removed.
+// Throws HRX when the image cannot be removed, and keeps the download then.
 void DiscardDownload(const DownloadParams& params);

@@ -331,16 +331,15 @@ void CDownloadMaster::Cancel(bool keepResult)
     if (!m_folder)
         return;
 
-    Unregister();
     Package package = m_state.progress.GetPackage();
     if (!package)
         package = LoadSavedList(m_list).value_or(package); // stopped before the start: only this file names the image
-    HRES deleted;
+    // The image goes first: without its progress file, half an image looks complete.
     if (!keepResult && package)
-        deleted = GetClaim(package).DeleteImage(); // first: without its progress file, half an image looks complete
+        GetClaim(package).DeleteImage().ThrowIfFailed();
+    Unregister();
     RemoveProgressFile(m_list.GetProgressPath());
     m_folder.Remove();
-    deleted.ThrowIfFailed();
 }
 
 void CDownloadMaster::CloseFiles()

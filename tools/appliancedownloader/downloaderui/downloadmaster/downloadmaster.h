@@ -74,8 +74,8 @@ public:
     void Shutdown();
     void Pause(); // keeps everything
     // Removes everything that the download has written, or all of it but the image, and forgets it. Does nothing when
-    // the engine has never opened the folder. Throws HRX when the image could not be removed; other files that are left
-    // are only logged.
+    // the engine has never opened the folder. Throws HRX when the image cannot be removed, and keeps the download then;
+    // other files that are left are only logged.
     void Cancel(bool keepResult);
 
     void ResetErrors(); // lets the next attempt try the failed fragments again; call it after Shutdown
