@@ -223,6 +223,7 @@ const std::unordered_map<uint16_t, Action>& Actions()
         {0x0104, [](Canvas& canvas, Record& record) { canvas.SetDrawingMode(record.Read<uint16_t>()); }},
         {0x0106, [](Canvas& canvas, Record& record) { canvas.SetFillRule(record.Read<uint16_t>()); }},
         {0x0127, [](Canvas& canvas, Record& record) { canvas.Restore(record.Read<int16_t>()); }},
+        {0x012C, [](Canvas& canvas, Record&) { canvas.RemoveClip(); }}, // also for a region, which is not read
         {0x012D, [](Canvas& canvas, Record& record) { canvas.SelectObject(record.Read<uint16_t>()); }},
         {0x012E, [](Canvas& canvas, Record& record) { canvas.state.textAlign = record.Read<uint16_t>(); }},
         {0x0142, CreatePatternBrush},

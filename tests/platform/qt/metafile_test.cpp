@@ -360,7 +360,9 @@ TEST(Wmf, DrawsWhatItsRecordsSay)
         file.Add(0x02FC, {0, 0x00FF, 0, 0}); // red
         file.Add(0x012D, {1});
         file.Add(0x012D, {2});
-        file.Add(0x041B, {100, 200, 0, 0});
+        file.Add(0x0416, {100, 200, 0, 0}); // clips the rectangle
+        file.Add(0x041B, {400, 400, 0, 0});
+        file.Add(0x012C, {0});
         file.Add(0x01F0, {2});
         file.Add(0x02FC, {0, int16_t(0xFF00), 0, 0}); // green, with the number that is free again
         file.Add(0x012D, {2});
