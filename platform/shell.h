@@ -24,6 +24,6 @@ BOOL RunProgram(const std::wstring& program, const std::vector<std::wstring>& ar
 
 // With parameters, starts `file` as a program and splits the parameters with SplitCommandLine. Without, `operation`
 // decides: "open" (also when null or empty) opens the file, folder or URL with the desktop's default program; "explore"
-// shows the file selected in the file manager, or at least opens its folder.
+// opens a folder, and shows a file selected in the file manager, or at least opens the file's folder.
 BOOL ShellExecuteW(const wchar_t* operation, const wchar_t* file, const wchar_t* parameters,
                    const std::wstring& folder = {});

@@ -79,13 +79,17 @@ std::wstring FileAddress(const std::wstring& path)
     return address;
 }
 
-// Uses the file managers' common D-Bus call to show a file selected in its folder. If that fails, opens the folder.
-BOOL ShowInFileManager(const std::wstring& file)
+// Opens a folder. Uses the file managers' common D-Bus call to show a file selected in its folder; if that fails, opens
+// that folder.
+BOOL ShowInFileManager(const std::wstring& target)
 {
     // Without a file manager the call fails at once. One that is still starting replies late, so do not wait for that.
     constexpr DWORD watched = 500;
-    const std::wstring path = GetFullPath(file);
-    if (GetFileAttributesW(path.c_str()) != INVALID_FILE_ATTRIBUTES &&
+    const std::wstring path = GetFullPath(target);
+    const DWORD attributes = GetFileAttributesW(path.c_str());
+    if (attributes != INVALID_FILE_ATTRIBUTES && (attributes & FILE_ATTRIBUTE_DIRECTORY))
+        return OpenOnDesktop(path);
+    if (attributes != INVALID_FILE_ATTRIBUTES &&
         StartProgram(L"dbus-send",
                      {L"--session", L"--print-reply", L"--dest=org.freedesktop.FileManager1",
                       L"/org/freedesktop/FileManager1", L"org.freedesktop.FileManager1.ShowItems",

@@ -108,6 +108,10 @@ TEST_F(Desktop, ShowsAFileSelectedOrElseItsFolder)
     AddProgram("dbus-send", "sleep 2; : > '" + marker + "'");
     EXPECT_TRUE(ShellExecuteW(L"explore", path.c_str(), nullptr));
     EXPECT_FALSE(std::filesystem::exists(marker));
+
+    // A folder is opened, not shown in the one above.
+    EXPECT_TRUE(ShellExecuteW(L"explore", PathFromLocal(m_folder).c_str(), nullptr));
+    EXPECT_EQ(ArgumentsOf("xdg-open"), "[" + m_folder + "]");
 }
 
 TEST_F(Desktop, ProgramsThatFailGiveNoResult)
