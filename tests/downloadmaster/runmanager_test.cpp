@@ -1,12 +1,22 @@
 #include "tools/appliancedownloader/downloaderui/downloadmaster/runmanager.h"
 
-#include <gtest/gtest.h>
+#include "platform/files.h"
+#include "platform/registry.h"
+#include "tests/foundation/loglines.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
 
 namespace {
+
+using testing::IsEmpty;
+using testing::SizeIs;
 
 TEST(RunManager, RemembersTheWorkingFolderUntilItIsRemoved)
 {
     CRunManager manager;
+    const LogLines log;
     EXPECT_EQ(manager.GetProgressPath(L"Path"), L"");
     EXPECT_FALSE(manager.RemoveProgressPath(L"Path"));
 
@@ -17,6 +27,14 @@ TEST(RunManager, RemembersTheWorkingFolderUntilItIsRemoved)
 
     EXPECT_TRUE(manager.RemoveProgressPath(L"Path"));
     EXPECT_EQ(manager.GetProgressPath(L"Path"), L"");
+    EXPECT_THAT(log.Find(L"GetProgressPath failed"), IsEmpty());
+
+    const std::string registry = LocalPath(GetRegistryFile());
+    std::filesystem::remove(registry);
+    std::filesystem::create_directory(registry); // cannot be read
+    EXPECT_EQ(manager.GetProgressPath(L"Path"), std::nullopt);
+    EXPECT_THAT(log.Find(L"GetProgressPath failed"), SizeIs(1));
+    std::filesystem::remove(registry);
 }
 
 TEST(RunManager, RegistersTheProgramOnce)

@@ -48,12 +48,14 @@ bool CRunManager::SetProgressPath(const std::wstring& valueName, const std::wstr
 std::optional<std::wstring> CRunManager::GetProgressPath(const std::wstring& valueName)
 {
     std::wstring workingFolder;
-    const bool isStored = Attempt(L"CRunManager::GetProgressPath", [&] {
-        workingFolder = RegistryKey::Open(ProgramKey, ReadWrite).ReadString(valueName);
+    const bool isRead = Attempt(L"CRunManager::GetProgressPath", [&] {
+        try {
+            workingFolder = RegistryKey::Open(ProgramKey, ReadWrite).ReadString(valueName);
+        } catch (const HRX& error) {
+            error.ThrowIfFailedExcept(HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND)); // no download is registered
+        }
     });
-    if (!isStored && GetLastError() != ERROR_FILE_NOT_FOUND)
-        return std::nullopt;
-    return workingFolder;
+    return isRead ? std::optional(workingFolder) : std::nullopt;
 }
 
 bool CRunManager::RemoveProgressPath(const std::wstring& valueName)
