@@ -1,6 +1,6 @@
 #pragma once
-// The two sources of a package's download list: the archive on the site, and the progress file of an earlier run. Both
-// functions check the list, above all its file names, because it comes from the network.
+// The two sources of a package's download list: the archive on the site, and the progress file of an earlier run.
+// LoadSavedList and FetchList check the list, above all its file names, because it comes from the network.
 
 #include "tools/appliancedownloader/downloaderui/downloadmaster/enginestate.h"
 
