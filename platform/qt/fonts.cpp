@@ -31,10 +31,11 @@ struct FaceName {
     bool designed = false;
 };
 
-// Returns the requested family if it is installed, otherwise what the system replaces it by.
+// Returns the requested family if it is installed, otherwise what the system replaces it by. Drops the foundry that Qt
+// adds to some names, as in "Nimbus Roman [urw]": it finds such a name only at the start of a list.
 QString SystemFamily(const QString& requested)
 {
-    return QFontInfo(QFont(requested)).family();
+    return QFontInfo(QFont(requested)).family().section(" [", 0, 0);
 }
 
 // For well-known faces the system has substitutes of the same widths. A face that it does not know gets the design's
