@@ -146,7 +146,8 @@ TEST_F(EndToEnd, StopsAfterAskingByKeyboard)
 {
     DownloadMost();
     m_user->Press({"Tab", "Tab"}); // to Stop, which gets the focus back after each question
-    for (const QStringList& refusal : {QStringList{"Tab", "Return"}, {"Right", "space"}, {"Escape"}}) {
+    for (const QStringList& refusal :
+         {QStringList{"Tab", "Return"}, {"Right", "space"}, {"Escape"}, {"shift+Tab", "Return", "Escape"}}) {
         m_user->Press({"Return"});
         m_user->Await(Page::Question);
         m_user->Press(refusal);

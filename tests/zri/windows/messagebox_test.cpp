@@ -102,7 +102,9 @@ TEST_F(MessageBoxes, AreAnsweredByMouseAndKeyboard)
             EXPECT_EQ(Ask(MessageBoxOkCancel, keys({toNext, click})), DialogResult::Cancelled);
         }
     }
-    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Shift+Tab", "Return"})), DialogResult::Accepted); // from the text
+    // From the text, Enter closes a message but does not answer a question.
+    EXPECT_EQ(Ask(MessageBoxInfo, keys({"Shift+Tab", "Return"})), DialogResult::Accepted);
+    EXPECT_EQ(Ask(MessageBoxYesNo, keys({"Shift+Tab", "Return", "Esc"})), DialogResult::Cancelled);
     for (const char* const focus : {"Shift+Tab", "Tab"})
         EXPECT_EQ(Ask(MessageBoxYesNo, keys({focus, "Esc"})), DialogResult::Cancelled);
     EXPECT_FALSE(IsOpen());
