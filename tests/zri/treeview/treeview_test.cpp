@@ -393,6 +393,7 @@ TEST_F(TreeView, MayBeReleasedWhenARowEnds)
         [this] { DoubleClick(At(0)); },
         [this] { Press("Space"); },
         [this] { Press("Left"); },
+        [this] { View().SetNodeValue(make_node(L"other")); },
     };
     for (const auto& endRow : waysToEndTheRow) {
         Open("", R"(<templates><setTemplate_Row rect="0,0,200,30" drag="move" drop="add">

@@ -61,6 +61,7 @@ bool ZRITreeView::on_free()
 
 void ZRITreeView::SetNodeValue(const HVNodePtr& value)
 {
+    const ControlPtr self = HoldView();
     m_data.SetDataNode(value);
     TreeCtrl()->Clear();
     Refill();
