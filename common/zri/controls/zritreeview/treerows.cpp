@@ -7,8 +7,10 @@ namespace ZRILibrary {
 // Comes from the top, because that way whole subtrees can be skipped.
 int32_t TreeRows::FindParentRow(int32_t row) const
 {
+    if (!At(row) || At(row)->level == 0)
+        return NoTreeRow;
     int32_t parent = NoTreeRow;
-    for (int32_t above = 0; above < row && At(row);) {
+    for (int32_t above = 0; above < row;) {
         const int32_t end = EndOfSubtree(above);
         if (row < end)
             parent = above++;
