@@ -2,7 +2,21 @@
 
 #include "common/errorhandling/errorhandling.h"
 #include "common/helpers/strings.h"
+#include "platform/files.h"
 #include "platform/text.h"
+
+constinit thread_local FlagSource CurrentFlagSource;
+
+namespace {
+
+std::wstring DescribeSource()
+{
+    const auto& [attribute, document] = CurrentFlagSource;
+    return (attribute ? L" in '" + std::wstring(attribute) + L"'" : L"") +
+           (document ? L": " + DisplayPath(*document) : L"");
+}
+
+} // namespace
 
 bool FindFlagName(FlagNameTable table, std::wstring_view name, bool ignoreCase, uint32_t* value)
 {
@@ -25,7 +39,7 @@ bool ParseFlagSet(std::wstring_view text, FlagNameTable table, uint32_t* value, 
         LONG number = 0;
         if (!FindFlagName(table, part, ignoreCase, &flag)) {
             if (!TryParseLong(part, &number))
-                LOG(WARN, L"Unknown flag '" << part << L"'");
+                LOG(WARN, L"Unknown name '" << part << L"'" << DescribeSource());
             flag = uint32_t(number);
             if (flag == 0)
                 continue;

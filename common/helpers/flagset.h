@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 
 struct FlagName {
@@ -13,6 +14,14 @@ using FlagNameTable = std::span<const FlagName>; // searched in order
 
 // The value is stored only when the name is found.
 bool FindFlagName(FlagNameTable table, std::wstring_view name, bool ignoreCase, uint32_t* value = nullptr);
+
+// The attribute whose text a thread is parsing, and its document, where known. Only the log needs them, for an unknown
+// name.
+struct FlagSource {
+    const wchar_t* attribute = nullptr;
+    const std::wstring* document = nullptr;
+};
+extern constinit thread_local FlagSource CurrentFlagSource;
 
 // Stores the OR of all parts that are names in the table or non-zero numbers. Skips the others; the log has those that
 // are neither a name nor a number. Returns false and leaves `value` unchanged if no part was recognised.

@@ -1,6 +1,7 @@
 #include "common/zri/loader/item_attributes.h"
 
 #include "common/helpers/guidtext.h"
+#include "common/zri/app/scoped_value.h"
 #include "common/zri/graphics/fonts.h"
 #include "common/zri/graphics/image_holder.h"
 #include "common/zri/items/item_names.h"
@@ -176,6 +177,7 @@ void apply_each_attribute(const HVNodePtr& node, const ItemPtr& item, Target& ta
         if (!read_typed_attribute(node, name, value))
             continue;
         if (const auto setter = Setters.find(name); setter != Setters.end()) {
+            const ScopedValue attribute(CurrentFlagSource.attribute, name.c_str());
             // A number may stand where a text is expected: "font_size" 12.
             if (!value.is_text() && value.type != HVValueType::Binary)
                 value.text = get_string_attribute(node, name);

@@ -94,6 +94,7 @@ void ZriLoader::load_item(const ItemPtr& item, const HVNodePtr& node)
 {
     const ItemLoadScope scope(node);
     const ScopedValue depth(m_depth, m_depth + 1);
+    const ScopedValue<const std::wstring*> document(CurrentFlagSource.document, &m_context.documentPath);
     expand_dotted_attributes(node,
                              [](std::wstring_view part) { return is_event_name(part) || part == L"connections"; });
     const ItemPathScope path(m_itemPath, node.GetName());

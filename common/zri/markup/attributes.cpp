@@ -1,5 +1,6 @@
 #include "common/zri/markup/attributes.h"
 
+#include "common/zri/app/scoped_value.h"
 #include "platform/text.h"
 
 #include <cmath>
@@ -26,6 +27,7 @@ bool read_flags(const HVNodePtr& node, WStringRef name, const Parser& parser, ui
 {
     if (!node || !node.HasAttribute(name))
         return false;
+    const ScopedValue attribute(CurrentFlagSource.attribute, name.Characters());
     if (!parser(get_string_attribute(node, name), flags))
         flags = uint32_t(get_int_attribute(node, name));
     return true;

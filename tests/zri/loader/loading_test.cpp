@@ -407,11 +407,15 @@ TEST_F(BadDocuments, AreNamedInTheErrorAndInTheLog)
     }
 }
 
-TEST_F(BadDocuments, AreLoggedWithAnUnknownControlType)
+TEST_F(BadDocuments, AreLoggedWithUnknownNames)
 {
-    LoadItems(R"(<layout><a control.type="sliderr"/><b control.type="slider"/></layout>)");
-    EXPECT_EQ(CountLogged(L"unknown control type"), 1u);
-    EXPECT_EQ(CountLogged(L"'sliderr': " + DisplayPath(PathFromLocal((folder.Path() / "main.xml").string()))), 1u);
+    LoadItems(R"(<layout><a control.type="sliderr"/><b control.type="slider" class="frame,txet"/>
+                 <c layout.type="flow" layout.direction="rihgt"/></layout>)");
+    EXPECT_EQ(CountLogged(L"nknown "), 3u);
+    const std::wstring file = DisplayPath(PathFromLocal((folder.Path() / "main.xml").string()));
+    EXPECT_EQ(CountLogged(L"unknown control type 'sliderr': " + file), 1u);
+    EXPECT_EQ(CountLogged(L"Unknown name 'txet' in 'class': " + file), 1u);
+    EXPECT_EQ(CountLogged(L"Unknown name 'rihgt' in 'layout.direction': " + file), 1u);
 }
 
 // Each of these items lays out all that is below it. That must not double the work with each level.
