@@ -200,7 +200,7 @@ BOOL EnumChildWindows(HWND parent, WNDENUMPROC, LPARAM parameter); // any thread
 // PresentWindow work on a window of another process. Any thread; needs no display.
 HWND FindWindowW(const wchar_t* className, const wchar_t* title);
 BOOL SetForegroundWindow(HWND window); // raises and activates the window
-BOOL PresentWindow(HWND window);       // the same, and restores a minimised window first
+BOOL PresentWindow(HWND window);       // the same, and shows a hidden or minimised window first
 
 // --- Geometry. Child windows use the parent's client coordinates, all others screen coordinates. Positions and sizes
 // are logical pixels; a high-DPI screen has several device pixels for each.

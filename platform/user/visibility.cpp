@@ -160,7 +160,7 @@ BOOL SetForegroundWindow(HWND handle)
 
 BOOL PresentWindow(HWND window)
 {
-    if (IsIconic(window))
+    if (IsIconic(window) || !IsWindowVisible(window))
         ShowWindow(window, SW_RESTORE);
     return SetForegroundWindow(window);
 }

@@ -196,6 +196,26 @@ TEST_F(EndToEnd, ANewStartWaitsForAnInstanceThatIsClosing)
     ExpectImage(m_packages.back());
 }
 
+TEST_F(EndToEnd, ANewStartShowsAnInstanceThatCannotClose)
+{
+    DownloadMost();
+    const int settings = open((m_root / "config/velnora/registry.lock").c_str(), O_RDWR | O_CLOEXEC);
+    ASSERT_EQ(flock(settings, LOCK_EX), 0); // as a disk that does not answer
+    ClickAndAnswer(Spot::Close, Spot::Yes);
+    m_user->Await(Page::None);
+    const std::unique_ptr<QProcess> console = m_screen.Start(DOWNLOAD_MANAGER, {"-g", "{1}"});
+    const WizardUser next(m_screen);
+    EXPECT_EQ(next.AwaitExitCode(), 0);
+    m_user->AwaitPercent(75);
+    m_user->Click(Spot::Close);
+    m_user->Await(Page::None);
+    EXPECT_TRUE(console->waitForFinished(Patience));
+    EXPECT_EQ(console->exitCode(), 255);
+    EXPECT_TRUE(console->readAllStandardError().startsWith("ERROR The program is already running."));
+    close(settings);
+    EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
+}
+
 TEST_F(EndToEnd, ClosesAndRemovesTheDownload)
 {
     DownloadMost();

@@ -3,7 +3,9 @@
 #include "common/datacompressor/ziparchive.h"
 #include "common/datalayer/nodefiles.h"
 #include "platform/files.h"
+#include "platform/namedmutex.h"
 #include "platform/text.h"
+#include "tools/appliancedownloader/downloaderui/wizardentry.h"
 
 #include <sys/mount.h>
 
@@ -191,6 +193,16 @@ TEST_F(ProgramTest, DoesNotDownloadTwiceAtATime)
     EXPECT_EQ(second.exitCode, 255);
     EXPECT_TRUE(second.errors.starts_with("ERROR The program is already running.")) << second.errors;
     EXPECT_EQ(ProgramRun({"DownloadManager"}, m_environment, m_root).Wait().exitCode, 0);
+}
+
+TEST_F(ProgramTest, WaitsForAnInstanceThatHasLostItsWindowAndIsEnding)
+{
+    Offer({{}});
+    std::unique_ptr<HandleObject> ending(CreateMutexW(InstanceName));
+    const auto next = Start(m_packages[0].guid, m_target);
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    ending.reset();
+    EXPECT_EQ(next->Wait().exitCode, 0);
 }
 
 TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)

@@ -49,24 +49,29 @@ Options ReadOptions()
 }
 
 // Returns true when another instance runs: two engines must never work on one folder. The mutex is held until exit.
-// An instance that the user has closed hides its window and may still wait for a slow disk; this waits for its end.
+// An instance that the user has closed hides its window and may still wait for a slow disk. Its process ends a little
+// later than its window. This waits for both, but not for ever.
 bool CheckSingleInstance()
 {
-    constexpr int RoundsToExit = 20; // a process ends a little later than its window
+    constexpr uint64_t TimeToClose = 10'000; // milliseconds
+    constexpr uint64_t TimeToExit = 2000;
     static std::unique_ptr<HandleObject> instance;
-    for (int roundsLeft = 0;; --roundsLeft) {
+    const uint64_t start = GetTickCount64();
+    for (uint64_t lastSeen = start;; Sleep(100)) {
         instance.reset(CreateMutexW(InstanceName));
         const DWORD error = GetLastError();
         if (!instance)
             LOG(WARN, L"Cannot look for other instances: " << HRES(error));
         if (!instance || error != ERROR_ALREADY_EXISTS)
             return false;
-        if (const HWND window = FindWindowW(InstanceName, nullptr))
-            roundsLeft = IsWindowVisible(window) ? 0 : RoundsToExit;
-        if (roundsLeft == 0)
-            return true;
         instance.reset(); // or several that wait would wait for each other
-        Sleep(100);
+        if (const HWND window = FindWindowW(InstanceName, nullptr)) {
+            lastSeen = GetTickCount64();
+            if (IsWindowVisible(window) || lastSeen - start >= TimeToClose)
+                return true;
+        } else if (GetTickCount64() - lastSeen >= TimeToExit) {
+            return true;
+        }
     }
 }
 

@@ -300,8 +300,11 @@ BOOL CDownloadManagerWnd::ProcessWindowMessage(HWND window, UINT message, WPARAM
         OnCreate();
     if (message == WM_SIZE)
         Post(L"on_update_progress");
-    if (message == WM_TIMER && wParam == HideTimer && m_download.IsBusy())
-        ShowWindow(get_hwnd(), SW_HIDE);
+    if (message == WM_TIMER && wParam == HideTimer) {
+        KillTimer(get_hwnd(), HideTimer); // a new start may show the window again
+        if (m_download.IsBusy())
+            ShowWindow(get_hwnd(), SW_HIDE);
+    }
 
     MessageMap handlers(*this, message, result);
     handlers.On(WM_LBUTTONDOWN, [&] { OnLButtonDown(point_from_lparam(lParam)); });
