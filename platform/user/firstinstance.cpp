@@ -69,9 +69,9 @@ bool Ask(std::wstring_view className, char request)
 {
     sockaddr_un address;
     const Socket socket;
+    socket.LimitWaiting(); // also for a place in the queue of an instance that hangs
     if (!AddressOf(className, address) || !socket.Connect(address))
         return false;
-    socket.LimitWaiting();
     char reply = No;
     return send(socket.File(), &request, 1, MSG_NOSIGNAL) == 1 && recv(socket.File(), &reply, 1, 0) == 1 &&
            reply == Yes;

@@ -3,8 +3,11 @@
 #include "windowfixture.h"
 
 #include "platform/clock.h"
+#include "platform/namedmutex.h"
 
 #include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -49,6 +52,19 @@ TEST(FirstInstance, IsFoundAndRestored)
     RunUntilIdle();
     EXPECT_FALSE(IsIconic(window));
     DestroyWindow(window);
+}
+
+TEST(FirstInstance, IsNotAwaitedForeverWhenItHangs)
+{
+    sockaddr_un address{AF_UNIX, {}};
+    (GetRuntimeFolder() + "/Hanging.window").copy(address.sun_path, sizeof address.sun_path - 1);
+    const int listener = socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    ASSERT_EQ(bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+    ASSERT_EQ(listen(listener, 0), 0); // one place in its queue
+    EXPECT_FALSE(FindWindowW(L"Hanging", nullptr));
+    EXPECT_FALSE(FindWindowW(L"Hanging", nullptr));
+    close(listener);
+    unlink(address.sun_path);
 }
 
 } // namespace
