@@ -115,6 +115,7 @@ TEST_F(ProgramTest, SurvivesFaultsThatPass)
 {
     Offer({{}});
     m_site->AddFault("/PackageList.xml", {Fault::Kind::Reset, 10, 2});
+    m_site->AddFault("*/DownloadList.zip", {Fault::Kind::Reset, 10, 2});
     m_site->AddFault("*/fragment-0001", {Fault::Kind::Short, 1000, 3});
     m_site->AddFault("*/fragment-0002", {Fault::Kind::Wrong, 77, 2});
     m_site->AddFault("*/fragment-0003", {Fault::Kind::Status, 503, 5});

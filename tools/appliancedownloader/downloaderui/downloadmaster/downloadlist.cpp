@@ -107,10 +107,14 @@ Package FetchList(const ListLocation& location, EngineState& state)
     if (GetFileNameAndExtension(location.url) != ListArchiveName)
         ThrowHR(HRESULT_FROM_WIN32(ERROR_INVALID_DATA));
 
-    CSimpleDownloader downloader;
-    if (!downloader.DownloadFileEx(location.url, location.workingFolder, state.stop)) {
-        SetErrorInfo(downloader, state);
-        return {};
+    for (int attempt = 1;; ++attempt) {
+        CSimpleDownloader downloader;
+        if (downloader.DownloadFileEx(location.url, location.workingFolder, state.stop))
+            break;
+        if (attempt == CSimpleDownloader::ListAttempts || state.stop) {
+            SetErrorInfo(downloader, state);
+            return {};
+        }
     }
     ThrowIfLoginPage(archivePath);
     UnZip(archivePath, location.workingFolder);

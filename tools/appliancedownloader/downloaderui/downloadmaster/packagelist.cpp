@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int Attempts = 3;
 constexpr wchar_t LocationKey[] = L"Location";
 
 std::wstring GetPackageListFileName()
@@ -102,7 +101,7 @@ bool PackageListPreload::Load(const std::atomic<bool>& stop)
 bool PackageListPreload::Fetch(const std::atomic<bool>& stop)
 {
     CWebProxy::GetInstance()->InitProxy();
-    for (int attempt = 0; attempt < Attempts && !stop; ++attempt) {
+    for (int attempt = 0; attempt < CSimpleDownloader::ListAttempts && !stop; ++attempt) {
         CSimpleDownloader downloader;
         if (downloader.DownloadFileEx(GetPackageListURL(), GetListsTempFolder(), stop))
             return true;

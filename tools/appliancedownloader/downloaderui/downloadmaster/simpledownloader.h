@@ -21,6 +21,7 @@ public:
 
     // More than any list needs. A server that never stops sending must not fill the disk.
     static constexpr uint64_t DefaultMaximumSize = 64 << 20;
+    static constexpr int ListAttempts = 3; // for the package list, and for a package's download list
 
     explicit CSimpleDownloader(uint64_t maximumSize = DefaultMaximumSize);
     ~CSimpleDownloader();
