@@ -428,6 +428,14 @@ TEST_F(EngineTest, FilesOfWrittenFragmentsDoNotPileUpBetweenSaves)
         EXPECT_FALSE(fs::exists(file));
 }
 
+TEST_F(EngineTest, ATransferThatIsCutCostsNoOtherConnection)
+{
+    for (const char* const fragment : {"*/fragment-0004", "*/fragment-0008", "*/fragment-0012", "*/fragment-0016"})
+        m_site.AddFault(fragment, {Fault::Kind::Short, 1000, 1});
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+    EXPECT_LE(m_site.CountConnections(), 8) << "four to begin with, and one for each cut";
+}
+
 TEST_F(EngineTest, SaysWhenANetworkSendsItsLoginPageInPlaceOfAFile)
 {
     WriteFileText(m_root / "site/sample/fragment-0016", "<html>Hotel");

@@ -109,6 +109,7 @@ void SampleSite::AcceptConnections()
             continue;
         if (client < 0)
             return; // the site is closing
+        ++m_connectionCount;
         m_connections.remove_if([](const auto& connection) { return connection->IsFinished(); });
         m_connections.push_back(std::make_unique<SiteConnection>(*this, client));
     }

@@ -7,6 +7,7 @@
 
 #include "tests/samplesite/fault.h"
 
+#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <list>
@@ -41,6 +42,7 @@ public:
     void AddFault(const std::string& pattern, const Fault& fault);
     void ClearFaults();
     int CountRequests(const std::string& pattern) const;
+    int CountConnections() const { return m_connectionCount; }
 
 private:
     friend class SiteConnection;
@@ -55,6 +57,7 @@ private:
     uint16_t m_port = 0;
     std::thread m_acceptor;
     std::list<std::unique_ptr<SiteConnection>> m_connections; // used by the acceptor thread, then by the destructor
+    std::atomic<int> m_connectionCount = 0;
 
     struct PlannedFault {
         std::string pattern;

@@ -171,7 +171,8 @@ void DownloadWorkers::DownloadFile(Fragment& fragment)
     TraceScope trace(DBG, L"CDownloadMaster::DownloadFile");
     fragment.SetState(FragmentState::Downloading);
     const std::wstring url = m_task.baseURL + EscapeFileName(fragment.GetName());
-    CSimpleDownloader downloader(m_task.imageSize - std::min(fragment.GetPosition(), m_task.imageSize));
+    CSimpleDownloader downloader(m_task.imageSize - std::min(fragment.GetPosition(), m_task.imageSize),
+                                 fragment.GetErrorCount() == 0);
     if (downloader.DownloadFileEx(url, m_task.workingFolder, m_state.stop)) {
         fragment.SetState(FragmentState::Downloaded);
         return;

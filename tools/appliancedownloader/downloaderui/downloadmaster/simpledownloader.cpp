@@ -41,8 +41,9 @@ struct CSimpleDownloader::Cancellation {
     std::atomic<bool> requested = false;
 };
 
-CSimpleDownloader::CSimpleDownloader(uint64_t maximumSize)
+CSimpleDownloader::CSimpleDownloader(uint64_t maximumSize, bool isFirstTry)
     : m_maximumSize(maximumSize)
+    , m_isFirstTry(isFirstTry)
     , m_cancellation(std::make_unique<Cancellation>())
 {
 }
@@ -117,6 +118,11 @@ void CSimpleDownloader::Transfer(const std::wstring& url, const ProgressCallback
         } catch (const HttpStatusError&) {
             request->Abandon();
             throw; // the server responds, so the client and its connections stay
+        } catch (const HRX& error) {
+            request->Abandon();
+            if (!m_isFirstTry || error.GetCode() != HRESULT_FROM_WIN32(ERROR_WINHTTP_CONNECTION_ERROR))
+                ForgetHttpClient(client);
+            throw;
         } catch (...) {
             request->Abandon();
             ForgetHttpClient(client);

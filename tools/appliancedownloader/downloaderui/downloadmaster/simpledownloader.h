@@ -23,7 +23,9 @@ public:
     static constexpr uint64_t DefaultMaximumSize = 64 << 20;
     static constexpr int ListAttempts = 3; // for the package list, and for a package's download list
 
-    explicit CSimpleDownloader(uint64_t maximumSize = DefaultMaximumSize);
+    // After a failure the next transfer looks for the server anew, with new connections. But when a connection is cut
+    // in the first try for a file, this may be chance, and the others stay.
+    explicit CSimpleDownloader(uint64_t maximumSize = DefaultMaximumSize, bool isFirstTry = false);
     ~CSimpleDownloader();
     CSimpleDownloader(const CSimpleDownloader&) = delete;
     CSimpleDownloader& operator=(const CSimpleDownloader&) = delete;
@@ -58,6 +60,7 @@ private:
     void SetLastError(uint32_t code, const std::wstring& text);
 
     const uint64_t m_maximumSize;
+    const bool m_isFirstTry;
     std::atomic<State> m_state = State::Idle;
     std::unique_ptr<Cancellation> m_cancellation;
     std::wstring m_targetPath;
