@@ -3,15 +3,35 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
+#include <regex>
 #include <string>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 namespace {
+
+// Removes the user's settings for the program, for Qt and for proxies.
+void RemoveUserVariables()
+{
+    const std::regex pattern("GS_.*|QT_(?!QPA_PLATFORM$).*|.*_proxy", std::regex::icase);
+    for (char** variable = environ; *variable;) {
+        const std::string name(*variable, strcspn(*variable, "="));
+        if (std::regex_match(name, pattern))
+            unsetenv(name.c_str()); // the next variable takes its place
+        else
+            ++variable;
+    }
+}
 
 class PrivateHome {
 public:
     PrivateHome()
     {
+        umask(022); // where it is 002, the temporary folder counts as shared, and the log lies elsewhere
+        RemoveUserVariables();
         std::string folder = (std::filesystem::temp_directory_path() / "downloadmanager-test-XXXXXX").string();
         m_folder = mkdtemp(folder.data());
         for (const char* name : {"config", "run", "tmp", "home", "home/Downloads"})

@@ -19,7 +19,8 @@
 namespace {
 
 // Must be set before the QApplication is created.
-[[maybe_unused]] const bool offScreen = qputenv("QT_QPA_PLATFORM", "offscreen");
+[[maybe_unused]] const bool offScreen =
+    qputenv("QT_QPA_PLATFORM", "offscreen") && qputenv("QT_SCALE_FACTOR", qgetenv("SCREEN_SCALE"));
 
 class EventUser : public DemoUser {
 public:
