@@ -36,6 +36,7 @@ void EngineState::SetError(const HRES& failure)
 
 void EngineState::ClaimImage()
 {
+    std::lock_guard lock(m_claimMutex); // no worker goes on before the record is saved
     const Package package = progress.GetPackage();
     if (!image.HasChanged() || package.GetImageRecord().changed)
         return;

@@ -43,4 +43,6 @@ struct EngineState {
 
 private:
     void FlushImage();
+
+    std::mutex m_claimMutex;
 };
