@@ -102,13 +102,13 @@ int fallocate(int file, int mode, off_t position, off_t size)
     FORWARD(fallocate, file, mode, position, size);
 }
 
+// Never forwarded: no test here cuts the power, and a slow disk would take minutes for thousands of calls.
 int fsync(int file)
 {
-    if (ShallFail(file)) {
-        hasLostData = true;
-        return Fail(EIO);
-    }
-    FORWARD(fsync, file);
+    if (!ShallFail(file))
+        return 0;
+    hasLostData = true;
+    return Fail(EIO);
 }
 
 int mkdir(const char* path, mode_t mode) noexcept

@@ -220,7 +220,7 @@ TEST_F(ProgramTest, GoesOnAfterEveryKillWithoutFetchingWhatIsWritten)
 
         const auto run = Start(m_packages[0].guid, m_target);
         // The time grows, because a busy machine may need longer to make progress.
-        const std::chrono::milliseconds life(random() % (400 + 20 * unsigned(kills)));
+        const std::chrono::milliseconds life(random() % (400 + 4 * unsigned(kills * kills)));
         const auto end = std::chrono::steady_clock::now() + life;
         while (run->IsRunning() && std::chrono::steady_clock::now() < end)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -94,8 +94,8 @@ TEST_F(WindowStart, SaysWhyItCannotReadItsOwnFile)
     std::filesystem::copy_file(DOWNLOAD_MANAGER, program);
     std::filesystem::permissions(program, std::filesystem::perms::owner_exec);
     const std::vector<std::string> withoutRights{"env", "setpriv", "--bounding-set=-all", program};
-    const std::vector<std::string> withoutProc{
-        "env", "unshare", "--mount", "sh", "-c", "umount --lazy /proc && exec \"$0\" \"$@\"", DOWNLOAD_MANAGER};
+    const char* const hideProc = "while umount --lazy /proc 2>/dev/null; do :; done; exec \"$0\" \"$@\""; // all layers
+    const std::vector<std::string> withoutProc{"env", "unshare", "--mount", "sh", "-c", hideProc, DOWNLOAD_MANAGER};
     for (const auto& [command, reason] :
          {std::pair{withoutRights, "Permission denied"}, {withoutProc, "No such file or directory"}}) {
         for (const std::vector<std::string>& options : {std::vector<std::string>{}, {"-g", "{1}"}}) {

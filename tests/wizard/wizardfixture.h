@@ -95,7 +95,7 @@ protected:
             if (!IsBoxOpen(false))
                 return CloseNextError();
             m_error = Text(L"message_text");
-            Press("Escape");
+            Click(Yes);
         });
     }
 

@@ -1,3 +1,4 @@
+#include "platform/clock.h"
 #include "platform/user/input.h"
 #include "tests/platform/qt/canvas.h"
 #include "tests/platform/qt/controlsfixture.h"
@@ -283,9 +284,10 @@ TEST_F(TooltipTest, ShowsWhenThePointerRestsAndGoesWithAClick)
 {
     const HWND tool = Create(L"EDIT", 0, L"tool");
     const HWND tip = CreateTip(tool, L"A text that is wider than a hundred pixels");
+    const uint64_t start = GetTickCount64();
     MovePointerOver(tool);
-    EXPECT_FALSE(RunUntil([&] { return IsWindowVisible(tip) != 0; }, 100));
     EXPECT_TRUE(RunUntil([&] { return IsWindowVisible(tip) != 0; }));
+    EXPECT_GT(GetTickCount64() - start, 100u);
     RECT place;
     GetWindowRect(tip, &place);
     EXPECT_LE(place.right - place.left, 120);

@@ -42,13 +42,14 @@ TEST_F(TrackedWindows, LearnThatThePointerHasLeft)
     const HWND child = CreateChild({0, 0, 100, 100});
     // Only the child is one of the library's windows.
     On(WM_ZRI_QUERY_WINDOW, [child](const ReceivedMessage& received) { return received.window == child; });
+    MSG move{main, WM_MOUSEMOVE, 0, 0, 0, {}};
+    EXPECT_FALSE(application.PreTranslateMessage(&move)); // restarts the timer if it has stopped
     EXPECT_EQ(Tick({150, 150}), Found{});
     SetCapture(main);
     EXPECT_EQ(Tick({300, 300}), Found{});
     ReleaseCapture();
     EXPECT_EQ(Tick({300, 300}), Found{child});
     EXPECT_FALSE(KillTimer(messageWindow, hoverTimer)); // the timer stops until the pointer moves again
-    MSG move{main, WM_MOUSEMOVE, 0, 0, 0, {}};
     EXPECT_FALSE(application.PreTranslateMessage(&move));
     EXPECT_TRUE(KillTimer(messageWindow, hoverTimer));
 }

@@ -290,7 +290,8 @@ void Scene::Click(POINT point, Button button)
 {
     MoveTo(point);
     User::CurrentInput()->lastClick = {};
-    MouseDown(point, button);
+    // Both before the messages run: on a slow machine a button that repeats while it is held would act twice.
+    m_input->Mouse(m_root->get_hwnd(), QEvent::MouseButtonPress, point, ToQt(button));
     MouseUp(point, button);
 }
 
