@@ -54,7 +54,8 @@ constexpr DWORD FILE_END = 2;
 // Truncates or extends the file to the current position. Extending reserves the space if the file system supports it,
 // so that a full disk is reported now and not hours later.
 BOOL SetEndOfFile(HANDLE file);
-BOOL CheckRoomToGrow(HANDLE file, uint64_t size); // fails when the disk has no room for a file of this size
+// Fails when the file must grow to reach this size, and the disk has no room for that and `more` bytes in other files.
+BOOL CheckRoomToGrow(HANDLE file, uint64_t size, uint64_t more);
 BOOL GetFileSizeEx(HANDLE file, uint64_t* size);
 BOOL FlushFileBuffers(HANDLE file); // blocks until the data is on disk
 int FileDescriptor(HANDLE file);    // for direct system calls; the handle keeps ownership

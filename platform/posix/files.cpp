@@ -236,7 +236,7 @@ BOOL SetEndOfFile(HANDLE file)
     return hasRoom && ftruncate(descriptor, position) == 0 ? TRUE : FailWithErrno();
 }
 
-BOOL CheckRoomToGrow(HANDLE file, uint64_t size)
+BOOL CheckRoomToGrow(HANDLE file, uint64_t size, uint64_t more)
 {
     uint64_t oldSize = 0;
     if (!GetFileSizeEx(file, &oldSize))
@@ -245,7 +245,8 @@ BOOL CheckRoomToGrow(HANDLE file, uint64_t size)
         return TRUE;
     // Only a reservation meets a quota, or the limit for the size of one file. It is given back at once.
     const int descriptor = Descriptor(file);
-    const bool hasRoom = Reserve(descriptor, FALLOC_FL_KEEP_SIZE, off_t(oldSize), off_t(size)) &&
+    const bool hasRoom = HasRoom(descriptor, off_t(oldSize), off_t(size + more)) &&
+                         Reserve(descriptor, FALLOC_FL_KEEP_SIZE, off_t(oldSize), off_t(size)) &&
                          ftruncate(descriptor, off_t(oldSize)) == 0;
     return hasRoom ? TRUE : FailWithErrno();
 }

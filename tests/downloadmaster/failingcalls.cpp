@@ -2,8 +2,11 @@
 
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdarg>
@@ -49,6 +52,32 @@ bool ShallFail(int file)
     return isArmed && ShallFail(ResolveLink("/proc/self/fd/" + std::to_string(file)));
 }
 
+std::string diskFolder; // constant while diskSize is set
+std::atomic<uint64_t> diskSize = 0;
+
+uint64_t GetFreeSize()
+{
+    uint64_t used = 0;
+    std::error_code error; // other threads delete files meanwhile
+    for (std::filesystem::recursive_directory_iterator entry(diskFolder, error), end; entry != end;
+         entry.increment(error))
+        if (const uint64_t size = entry->is_regular_file(error) ? entry->file_size(error) : 0; !error)
+            used += size;
+    return diskSize - std::min<uint64_t>(used, diskSize);
+}
+
+bool IsOnSmallDisk(int file)
+{
+    return diskSize != 0 && ResolveLink("/proc/self/fd/" + std::to_string(file)).starts_with(diskFolder);
+}
+
+bool HasRoom(int file, off_t end)
+{
+    struct stat status {};
+    return !IsOnSmallDisk(file) || fstat(file, &status) != 0 || end <= status.st_size ||
+           uint64_t(end - status.st_size) <= GetFreeSize();
+}
+
 int Fail(int error)
 {
     errno = error;
@@ -83,8 +112,11 @@ int open(const char* path, int flags, ...)
 
 ssize_t write(int file, const void* data, size_t size)
 {
-    if (ShallFail(file))
+    if (ShallFail(file) || !HasRoom(file, lseek(file, 0, SEEK_CUR) + off_t(size)))
         return Fail(ENOSPC);
+    if (IsOnSmallDisk(file) &&
+        std::filesystem::path(ResolveLink("/proc/self/fd/" + std::to_string(file))).parent_path() == diskFolder)
+        usleep(50'000);
     FORWARD(write, file, data, size);
 }
 
@@ -97,9 +129,18 @@ int ftruncate(int file, off_t size) noexcept
 
 int fallocate(int file, int mode, off_t position, off_t size)
 {
-    if (ShallFail(file) || (isArmed && extent == FailingCalls::Reserving))
+    if (ShallFail(file) || (isArmed && extent == FailingCalls::Reserving) || !HasRoom(file, position + size))
         return Fail(ENOSPC);
     FORWARD(fallocate, file, mode, position, size);
+}
+
+int fstatvfs(int file, struct statvfs* disk) noexcept
+{
+    static const auto call = Find(&fstatvfs, "fstatvfs");
+    const int result = call(file, disk);
+    if (result == 0 && IsOnSmallDisk(file))
+        disk->f_bavail = GetFreeSize() / disk->f_frsize;
+    return result;
 }
 
 // Never forwarded: no test here cuts the power, and a slow disk would take minutes for thousands of calls.
@@ -171,4 +212,15 @@ bool FailingCalls::HasLostData() const
 size_t FailingCalls::GetCount() const
 {
     return callCount;
+}
+
+SmallDisk::SmallDisk(const std::filesystem::path& folder, uint64_t size)
+{
+    diskFolder = std::filesystem::canonical(folder);
+    diskSize = size;
+}
+
+SmallDisk::~SmallDisk()
+{
+    diskSize = 0;
 }

@@ -8,6 +8,7 @@
 // The program's own definitions of these system functions take the place of the C library's, for all its threads.
 
 #include <cstddef>
+#include <cstdint>
 #include <filesystem>
 
 class FailingCalls {
@@ -26,4 +27,15 @@ public:
 
     size_t GetCount() const;  // of all such calls so far
     bool HasLostData() const; // a file could not be flushed to the disk
+};
+
+// Lets a folder seem to lie on a small disk of its own, which is full when the sizes of its files add up to `size`.
+// Writing to a file directly in the folder is slow, so that fragments arrive faster than the image takes them. One
+// object at a time.
+class SmallDisk {
+public:
+    SmallDisk(const std::filesystem::path& folder, uint64_t size);
+    ~SmallDisk();
+    SmallDisk(const SmallDisk&) = delete;
+    SmallDisk& operator=(const SmallDisk&) = delete;
 };

@@ -110,4 +110,34 @@ TEST_F(FileFaults, AnOldImageStaysWhenTheNewOneCannotBeSoLarge)
     EXPECT_EQ(m_site.CountRequests("*/fragment-*"), 2) << "of the first download, in the constructor";
 }
 
+TEST_F(FileFaults, AnOldImageGivesWayOnlyWhereTheNewOneAndAFewFragmentsHaveRoom)
+{
+    constexpr uint64_t fragment = 256 << 10;
+    constexpr uint64_t size = 12 * fragment;
+    m_package.imageSize = size;
+    m_package.fragmentSize = fragment;
+    MakeSamplePackage(m_root / "site", m_package);
+    const std::string oldImage(size / 4, 'x');
+    for (const double fragments : {0.5, 1.5, 2.5, 3.5, 5.0}) {
+        SCOPED_TRACE(testing::Message() << "room for " << fragments << " fragments beside the image");
+        WriteFileText(m_image, oldImage);
+        const SmallDisk disk(m_target, size + uint64_t(fragments * fragment));
+        if (fragments > 3) {
+            EXPECT_EQ(Download(), DownloadOutcome::Completed);
+        } else {
+            EXPECT_NE(GetRefusal().find(m_image), std::string::npos);
+            EXPECT_TRUE(ReadTarget("sample.img") == oldImage);
+        }
+        fs::remove_all(m_target);
+        fs::create_directory(m_target);
+    }
+
+    // A fragment that an earlier run has fetched takes up a part of this room.
+    WriteFileText(m_image, oldImage);
+    const SmallDisk disk(m_target, size + 3 * fragment + fragment / 2);
+    fs::create_directory(m_work);
+    fs::copy_file(m_root / "site/sample/fragment-0001", m_work / "fragment-0001");
+    EXPECT_EQ(Download(), DownloadOutcome::Completed);
+}
+
 } // namespace

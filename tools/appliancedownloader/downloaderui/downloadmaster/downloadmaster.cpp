@@ -30,6 +30,20 @@ std::multiset<uint64_t> GetMissingPositions(const Package& package)
     return positions;
 }
 
+// The files of fragments take up this much more when so many are transferred at once.
+uint64_t GetFragmentRoom(const Package& package, uint8_t transferCount)
+{
+    uint64_t largest = 0;
+    uint64_t present = 0;
+    for (const Fragment& fragment : package.GetFragments()) {
+        largest = std::max(largest, fragment.GetSize());
+        if (fragment.GetState() == FragmentState::Downloaded)
+            present += fragment.GetSize();
+    }
+    const uint64_t room = std::min(largest * transferCount, package.GetImageSize());
+    return room - std::min(room, present);
+}
+
 void SaveWithoutList(const ListLocation& list, DownloadMode mode)
 {
     Package package = Package::MakeWithoutList();
@@ -166,7 +180,7 @@ void CDownloadMaster::StartWorkers(Package package, bool imageWasThere)
     m_workers.Prepare({GetFolderOfPath(m_list.url), m_list.workingFolder, imageSize, imageWasThere},
                       package.GetFragments());
     m_state.progress.Save(); // before the image changes: the old file may record fragments that a new image lacks
-    m_state.image.Open(GetImagePath(package), imageSize, isHeld);
+    m_state.image.Open(GetImagePath(package), imageSize, isHeld, GetFragmentRoom(package, m_threadCount));
     if (isHeld || m_state.image.HasChanged()) {
         claim.Take();
         m_state.progress.Save();

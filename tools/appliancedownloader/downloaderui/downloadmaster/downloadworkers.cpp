@@ -30,6 +30,11 @@ bool CastsDoubtOnList(HRESULT error)
            error == InvalidResponse;
 }
 
+struct CountDown {
+    std::atomic<size_t>& count;
+    ~CountDown() { --count; }
+};
+
 using FileSizes = std::map<std::wstring, uint64_t>; // by name
 
 // One listing is much faster than looking for the file of each of many thousand fragments.
@@ -70,6 +75,8 @@ void DownloadWorkers::Prepare(Task task, std::vector<Fragment> fragments)
             m_writtenSize += fragment.GetSize();
             m_state.progress.DeleteAfterSave(GetPath(fragment)); // a crash may have left its file
         } else {
+            if (fragment.GetState() == FragmentState::Missing && files.contains(fragment.GetName()))
+                DeleteFileW(GetPath(fragment).c_str()); // a crash has left a part, which takes up room
             ++m_missingFragments;
             m_queue.Push(std::move(fragment));
         }
@@ -125,12 +132,20 @@ void DownloadWorkers::RunStage(Stage stage, Fragment& fragment)
             return;
         if (!FileExists(GetPath(fragment)))
             fragment.SetState(FragmentState::Missing);
-        m_queue.Push(fragment);
+        if (m_state.image.HasSize())
+            m_queue.Push(fragment);
+        else
+            m_queue.PushFront(fragment); // another one would take up room that the image may lack
     }
 }
 
 void DownloadWorkers::Fetch(Fragment& fragment)
 {
+    // Until the image has its size, fragments are fetched one at a time: others would take up the room that it needs.
+    std::unique_lock alone(m_aloneMutex);
+    if (m_state.image.HasSize())
+        alone.unlock();
+
     const auto isMissing = [&] {
         const FragmentState state = fragment.GetState();
         return !m_state.stop && (state == FragmentState::Missing || state == FragmentState::Downloading);
@@ -141,7 +156,8 @@ void DownloadWorkers::Fetch(Fragment& fragment)
     }
     while (isMissing())
         DownloadFile(fragment);
-    if (m_downloaded.GetSize() < MostWaiting)
+    ++m_unwrittenFiles;
+    if (!alone && m_downloaded.GetSize() < MostWaiting)
         m_downloaded.Push(fragment);
     else
         Assemble(fragment);
@@ -149,6 +165,7 @@ void DownloadWorkers::Fetch(Fragment& fragment)
 
 void DownloadWorkers::Assemble(Fragment& fragment)
 {
+    const CountDown atTheEnd{m_unwrittenFiles};
     if (fragment.GetState() == FragmentState::Downloaded && !CheckHash(fragment))
         return;
     if (fragment.GetState() == FragmentState::Verified && !m_state.stop)
@@ -184,6 +201,9 @@ void DownloadWorkers::DownloadFile(Fragment& fragment)
     uint32_t code = 0;
     std::wstring text;
     downloader.GetLastError(code, text);
+    // Fragments give their room back once they are written. On a slow disk, all tries would fail before that.
+    while (MakeResult(code) == HRESULT_FROM_WIN32(ERROR_DISK_FULL) && m_unwrittenFiles > 0 && !m_state.stop)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     ProcessError(fragment, MakeResult(code), text);
 }
 

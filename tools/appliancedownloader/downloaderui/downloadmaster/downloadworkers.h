@@ -56,8 +56,10 @@ private:
     Task m_task; // constant while the threads run
     CBlockingQueue<Fragment> m_queue;
     CBlockingQueue<Fragment> m_downloaded;
+    std::mutex m_aloneMutex;
     std::vector<std::thread> m_threads;
     std::atomic<bool> m_started = false;
     std::atomic<size_t> m_missingFragments = 0;
+    std::atomic<size_t> m_unwrittenFiles = 0; // downloaded, and waiting for or in Assemble
     std::atomic<uint64_t> m_writtenSize = 0;
 };

@@ -39,7 +39,7 @@ HRES SetSize(HANDLE file, uint64_t size)
 
 } // namespace
 
-void ImageFile::Open(const std::wstring& path, uint64_t size, bool isDownloads)
+void ImageFile::Open(const std::wstring& path, uint64_t size, bool isDownloads, uint64_t fragmentRoom)
 {
     RefuseLink(path);
     std::shared_ptr<FileHandle> file = OpenForWriting(path, OPEN_EXISTING);
@@ -51,7 +51,7 @@ void ImageFile::Open(const std::wstring& path, uint64_t size, bool isDownloads)
     HRES hr = GetFileSizeEx(file->Get(), &oldSize);
     const bool setsSize = hr.Succeeded() && oldSize != size && (isNew || isDownloads);
     if (hr.Succeeded())
-        hr = setsSize ? SetSize(file->Get(), size) : HRES(CheckRoomToGrow(file->Get(), size));
+        hr = setsSize ? SetSize(file->Get(), size) : HRES(CheckRoomToGrow(file->Get(), size, fragmentRoom));
     if (hr.Failed() && isNew)
         DeleteFileW(path.c_str());
     SetLastError(DWORD(HRESULT_CODE(hr.GetCode()))); // deleting may have changed it
@@ -97,6 +97,8 @@ void ImageFile::Write(const std::wstring& fragmentPath, uint64_t position)
 
     std::lock_guard lock(m_writeMutex);
     HRX hr = SetFilePointerEx(image->Get(), int64_t(position), nullptr, FILE_BEGIN);
+    if (!m_hasSize)
+        hr = CheckRoomToGrow(image->Get(), m_size, 0); // other programs may have filled the disk since Open
     for (;;) {
         DWORD size = 0;
         hr = ReadFile(fragment.Get(), block.get(), BlockSize, &size);

@@ -15,8 +15,9 @@
 class ImageFile {
 public:
     // Opens or creates the file. Refuses a link, and a disk without room for the size. Sets the size now if the file is
-    // new or the download's, else with the first write. When it throws, everything is as before.
-    void Open(const std::wstring& path, uint64_t size, bool isDownloads);
+    // new or the download's, else with the first write: then there must be room for the fragments' files too, because a
+    // download that fails after that write has cost the user the old file. When it throws, everything is as before.
+    void Open(const std::wstring& path, uint64_t size, bool isDownloads, uint64_t fragmentRoom);
     void Close();
     bool IsOpen() const { return m_watch.has_value(); }
     // True when this object has created, resized or written the file.
@@ -25,6 +26,8 @@ public:
 
     // The calls below may come from any thread while the file is open.
 
+    // False until the first write when the file is the user's and has another size.
+    bool HasSize() const { return m_hasSize; }
     // True when 4 KiB of zeros begin here, as they do where nothing was written yet.
     bool IsBlankAt(uint64_t position) const;
     // True when this range of the file has the digest (32 upper-case hexadecimal digits). Returns false when cancelled.
@@ -46,11 +49,11 @@ private:
     std::wstring m_path;
     uint64_t m_size = 0;
     std::atomic<bool> m_changed = false;
+    std::atomic<bool> m_hasSize = false;
     std::atomic<bool> m_isFlushed = true;
 
     std::mutex m_writeMutex;
     std::optional<FileWatch> m_watch;
-    bool m_hasSize = false;
 
     std::mutex m_fileMutex;
     std::shared_ptr<FileHandle> m_file;
