@@ -207,12 +207,12 @@ TEST_F(EndToEnd, ANewStartShowsAnInstanceThatCannotClose)
     const WizardUser next(m_screen);
     EXPECT_EQ(next.AwaitExitCode(), 0);
     m_user->AwaitPercent(75);
-    m_user->Click(Spot::Close);
-    m_user->Await(Page::None);
     EXPECT_TRUE(console->waitForFinished(Patience));
     EXPECT_EQ(console->exitCode(), 255);
     EXPECT_TRUE(console->readAllStandardError().startsWith("ERROR The program is already running."));
     close(settings);
+    m_user->Await(Page::Paused); // it no longer closes
+    m_user->Click(Spot::Close);
     EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
 }
 

@@ -233,6 +233,7 @@ void CDownloadManagerWnd::EndDownload(DownloadEnd end, const wchar_t* operation)
 void CDownloadManagerWnd::OnDownloadEnded(const HRES& result)
 {
     const DownloadState state = m_download.GetStatus().State;
+    const bool isClosing = m_isClosing; // showing the window ends it
     if (result.Failed()) {
         ShowWindow(get_hwnd(), SW_SHOW); // closing may have hidden it
         std::wstring text = FormatEngineErrorText(result);
@@ -240,10 +241,10 @@ void CDownloadManagerWnd::OnDownloadEnded(const HRES& result)
             text = FormatText(LoadStringResource(StringId::CannotResumeLater).c_str(), text.c_str());
         ShowBox(text, MessageBoxError);
     }
-    if (m_isClosing)
+    if (isClosing)
         DestroyWindow(get_hwnd());
     else // the download may have completed while the question was open
-        Post(state == DownloadState::Completed ? L"on_update_progress" : L"show_settings_page");
+        Post(state == DownloadState::Idle ? L"show_settings_page" : L"on_update_progress");
 }
 
 void CDownloadManagerWnd::on_open_folder()
@@ -300,8 +301,10 @@ BOOL CDownloadManagerWnd::ProcessWindowMessage(HWND window, UINT message, WPARAM
         OnCreate();
     if (message == WM_SIZE)
         Post(L"on_update_progress");
+    if (message == WM_SHOWWINDOW && wParam)
+        m_isClosing = false; // a new start shows the window again when closing takes long
     if (message == WM_TIMER && wParam == HideTimer) {
-        KillTimer(get_hwnd(), HideTimer); // a new start may show the window again
+        KillTimer(get_hwnd(), HideTimer);
         if (m_download.IsBusy())
             ShowWindow(get_hwnd(), SW_HIDE);
     }
