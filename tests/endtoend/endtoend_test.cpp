@@ -58,6 +58,17 @@ protected:
         m_user->Click(answer);
     }
 
+    // Closes the window while its download cannot be saved, as on a disk that does not answer. The returned file ends
+    // that when it is closed.
+    int CloseBesideHangingDisk()
+    {
+        const int settings = open((m_root / "config/velnora/registry.lock").c_str(), O_RDWR | O_CLOEXEC);
+        EXPECT_EQ(flock(settings, LOCK_EX), 0);
+        ClickAndAnswer(Spot::Close, Spot::Yes);
+        m_user->Await(Page::None);
+        return settings;
+    }
+
     bool StartsAtLogin() const
     {
         const fs::path entries = m_root / "config/autostart";
@@ -182,15 +193,12 @@ TEST_F(EndToEnd, ClosesToResumeLater)
 TEST_F(EndToEnd, ANewStartWaitsForAnInstanceThatIsClosing)
 {
     DownloadMost();
-    const int settings = open((m_root / "config/velnora/registry.lock").c_str(), O_RDWR | O_CLOEXEC);
-    ASSERT_EQ(flock(settings, LOCK_EX), 0); // as slow as a disk may be
-    ClickAndAnswer(Spot::Close, Spot::Yes);
-    m_user->Await(Page::None);
+    const int disk = CloseBesideHangingDisk();
     m_site->ClearFaults();
     const WizardUser next(m_screen);
     const WizardUser another(m_screen); // only brings the window of the other forward
     EXPECT_FALSE(next.Process().waitForFinished(500));
-    close(settings);
+    close(disk);
     EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
     next.Await(Page::Done);
     ExpectImage(m_packages.back());
@@ -199,10 +207,7 @@ TEST_F(EndToEnd, ANewStartWaitsForAnInstanceThatIsClosing)
 TEST_F(EndToEnd, ANewStartShowsAnInstanceThatCannotClose)
 {
     DownloadMost();
-    const int settings = open((m_root / "config/velnora/registry.lock").c_str(), O_RDWR | O_CLOEXEC);
-    ASSERT_EQ(flock(settings, LOCK_EX), 0); // as a disk that does not answer
-    ClickAndAnswer(Spot::Close, Spot::Yes);
-    m_user->Await(Page::None);
+    const int disk = CloseBesideHangingDisk();
     const std::unique_ptr<QProcess> console = m_screen.Start(DOWNLOAD_MANAGER, {"-g", "{1}"});
     const WizardUser next(m_screen);
     EXPECT_EQ(next.AwaitExitCode(), 0);
@@ -210,7 +215,7 @@ TEST_F(EndToEnd, ANewStartShowsAnInstanceThatCannotClose)
     EXPECT_TRUE(console->waitForFinished(Patience));
     EXPECT_EQ(console->exitCode(), 255);
     EXPECT_TRUE(console->readAllStandardError().startsWith("ERROR The program is already running."));
-    close(settings);
+    close(disk);
     m_user->Await(Page::Paused); // it no longer closes
     m_user->Click(Spot::Close);
     EXPECT_EQ(m_user->AwaitExitCode(), ClosedByUser);
