@@ -9,6 +9,7 @@
 
 #include <QAbstractItemView>
 #include <QAction>
+#include <QApplication>
 #include <QFileDialog>
 #include <QPointer>
 #include <QShortcut>
@@ -22,6 +23,20 @@ QWidget* WidgetOf(HWND window)
     const User::WindowPtr root = User::FindWindowObject(GetAncestor(window, GA_ROOT));
     return root ? dynamic_cast<QtWindow*>(root->native.get()) : nullptr;
 }
+
+class FolderDialog : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+
+protected:
+    // Closes an open list or menu first: while one is open, Qt ignores that the owner gets the keyboard back.
+    void done(int result) override
+    {
+        if (QWidget* const popup = QApplication::activePopupWidget())
+            popup->close();
+        QFileDialog::done(result);
+    }
+};
 
 // For a folder that does not exist yet, returns its nearest existing parent; the dialog would start somewhere else.
 QString NearestFolder(const std::wstring& folder)
@@ -77,7 +92,7 @@ BOOL ChooseFolder(HWND owner, const std::wstring& title, std::wstring& folder)
     if (!HasDisplay())
         return FailWith(ERROR_REQUIRES_INTERACTIVE_WINDOWSTATION);
     const QPointer<QFileDialog> dialog =
-        new QFileDialog(WidgetOf(owner), QString::fromStdWString(title), NearestFolder(folder));
+        new FolderDialog(WidgetOf(owner), QString::fromStdWString(title), NearestFolder(folder));
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
     ProtectFolders(*dialog);

@@ -131,6 +131,23 @@ TEST_F(EndToEnd, DownloadsByKeyboardAlone)
     ExpectImage(m_packages.back());
 }
 
+// The keyboard comes back from the dialog at a slightly different moment each time, so one round proves little.
+TEST_F(EndToEnd, ChoosesTheFolderByKeyboard)
+{
+    m_user->OpenSettings();
+    m_user->Click(Spot::FolderBox);
+    m_user->Press({"Tab"});
+    for (int round = 0; round < 12; ++round) {
+        m_user->Press({"Return"}); // on "Browse..."
+        m_user->AwaitWindow("Select a folder");
+        m_user->Type(m_target);
+        m_user->Press({"Return"}); // the list of suggestions is still open then
+        m_user->AwaitWindow("DownloadManager");
+    }
+    m_user->Press({"Tab", "Tab", "Return"});
+    ExpectSuccess();
+}
+
 TEST_F(EndToEnd, PausesAndResumes)
 {
     DownloadMost();

@@ -81,7 +81,7 @@ void WizardUser::Click(QPoint point) const
 
 void WizardUser::Press(const QStringList& keys) const
 {
-    AwaitFocus();
+    AwaitFocus("getwindowpid", QByteArray::number(m_process->processId()));
     m_screen.Control(QStringList("key") + keys);
 }
 
@@ -130,6 +130,11 @@ void WizardUser::Await(const std::string& what, const std::function<bool()>& con
     }
 }
 
+void WizardUser::AwaitWindow(const std::string& title) const
+{
+    AwaitFocus("getwindowname", title.c_str());
+}
+
 int WizardUser::AwaitExitCode() const
 {
     Await("the end", [&] { return m_process->state() == QProcess::NotRunning || m_process->waitForFinished(0); });
@@ -142,10 +147,10 @@ int WizardUser::AwaitExitCode() const
 }
 
 // The window manager may hand over the keyboard after the window is painted.
-void WizardUser::AwaitFocus() const
+void WizardUser::AwaitFocus(const char* property, const QByteArray& value) const
 {
-    Await("the keyboard focus", [&] {
-        const std::unique_ptr<QProcess> query = m_screen.Start("xdotool", {"getwindowfocus", "getwindowpid"});
-        return query->waitForFinished(Patience) && query->readLine().trimmed().toLongLong() == m_process->processId();
+    Await("the keyboard focus of " + value.toStdString(), [&] {
+        const std::unique_ptr<QProcess> query = m_screen.Start("xdotool", {"getwindowfocus", property});
+        return query->waitForFinished(Patience) && query->readLine().trimmed() == value;
     });
 }

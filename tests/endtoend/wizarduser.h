@@ -49,13 +49,15 @@ public:
 
     void Await(Page page) const;
     void AwaitPercent(int percent) const; // of a running download
+    // Returns when the window has the keyboard.
+    void AwaitWindow(const std::string& title) const;
     void Await(const std::string& what, const std::function<bool()>& condition) const;
     int AwaitExitCode() const; // also throws after a crash or a sanitizer's report
 
     QProcess& Process() const { return *m_process; }
 
 private:
-    void AwaitFocus() const;
+    void AwaitFocus(const char* property, const QByteArray& value) const;
 
     const VirtualScreen& m_screen;
     const std::unique_ptr<QProcess> m_process;
