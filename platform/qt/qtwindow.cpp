@@ -61,6 +61,19 @@ void QtWindow::KeepSize()
     setFixedSize(ToGeometry(m_place).size());
 }
 
+// The window system then gives the mouse to the window below.
+void QtWindow::LetMouseThrough()
+{
+    if (QGuiApplication::platformName().startsWith("wayland")) {
+        // On Wayland, a mask limits only the mouse, not what is shown. This one lies outside the window.
+        create();
+        windowHandle()->setMask(QRect(-1, -1, 1, 1));
+    } else {
+        // Without the second flag, Qt 6.4 creates the window anew when it is shown, and forgets the first.
+        setWindowFlags(windowFlags() | Qt::WindowTransparentForInput | Qt::WindowStaysOnTopHint);
+    }
+}
+
 void QtWindow::Place(const RECT& place)
 {
     m_place = place;
@@ -78,6 +91,9 @@ void QtWindow::Show(bool activate)
     if (!testAttribute(Qt::WA_WState_Created)) {
         ChooseKind();
         setGeometry(ToGeometry(m_place));
+        constexpr DWORD ignoresMouse = WS_EX_LAYERED | WS_EX_TRANSPARENT;
+        if ((DWORD(GetWindowLongW(m_window, GWL_EXSTYLE)) & ignoresMouse) == ignoresMouse)
+            LetMouseThrough();
     }
     setAttribute(Qt::WA_ShowWithoutActivating, !activate);
     show();

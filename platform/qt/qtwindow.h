@@ -36,6 +36,7 @@ private:
     void ChooseKind();
     bool IsManaged() const;
     void KeepSize();
+    void LetMouseThrough();
 
     const HWND m_window;
     RECT m_place{};    // as the layer requested it; Qt's may be larger

@@ -51,7 +51,9 @@ bool DemoWindow::Open()
 void DemoWindow::Fill()
 {
     m_name = AddControl(L"EDIT", ES_AUTOHSCROLL, L"Text", {24, 92, 224, 120});
-    AddControl(L"EDIT", ES_AUTOHSCROLL | ES_PASSWORD, L"Password", {240, 92, 416, 120}, L"secret");
+    const HWND password =
+        AddControl(L"EDIT", ES_AUTOHSCROLL | ES_PASSWORD, L"Password", {240, 92, 416, 120}, L"secret");
+    AddTip(password, L"At least six characters.");
     AddControl(L"EDIT", ES_MULTILINE | ES_AUTOVSCROLL, L"Several lines", {24, 152, 416, 232},
                L"The first line\r\nand a second one that is long enough to be broken at the edge of the box");
     const HWND rich = AddControl(L"RICHEDIT50W", ES_MULTILINE | ES_READONLY, L"Rich text", {24, 264, 416, 344});

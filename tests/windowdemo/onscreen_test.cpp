@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QDeadlineTimer>
+
 #include <csignal>
 
 namespace {
@@ -77,6 +79,22 @@ public:
         source->waitForFinished();
     }
 
+    // The tip of the password covers a part of its box, and goes while the button is held.
+    void ClickThroughTip()
+    {
+        constexpr QPoint OnTip(330, 116);
+        const QImage before = See();
+        MoveTo({330, 95});
+        const QDeadlineTimer deadline(Patience);
+        while (Look().pixel(OnTip) == before.pixel(OnTip) && !deadline.hasExpired())
+            m_demo->waitForFinished(50);
+        EXPECT_FALSE(deadline.hasExpired()) << "no tip is shown";
+        // At once: a tip that takes the mouse would go before the press.
+        m_screen.Control({"mousemove_relative", "0", "21", "mousedown", "1"});
+        See();
+        m_screen.Control({"mouseup", "1"});
+    }
+
     bool Ends() { return m_demo->waitForFinished(Patience) && m_demo->exitCode() == 0; }
 
 private:
@@ -123,6 +141,7 @@ TEST(WindowDemo, WorksOnAScreen)
     UsePage(user);
 
     user.DropFile({600, 330});
+    user.ClickThroughTip(); // if the release were lost, the next click would be too
 
     // The desktop's folder dialog, while the page keeps running behind it.
     user.Click({298, 516});

@@ -58,7 +58,8 @@ void DrawIcon(HDC context, int icon)
 TooltipControl::TooltipControl(HWND window) : SystemControl(window)
 {
     SetWindowLongW(window, GWL_STYLE, LONG(Style() | WS_POPUP));
-    constexpr DWORD extendedStyle = WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE;
+    constexpr DWORD extendedStyle =
+        WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE | WS_EX_LAYERED | WS_EX_TRANSPARENT;
     SetWindowLongW(window, GWL_EXSTYLE, LONG(DWORD(GetWindowLongW(window, GWL_EXSTYLE)) | extendedStyle));
 }
 
