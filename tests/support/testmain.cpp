@@ -32,7 +32,8 @@ public:
     {
         umask(022); // where it is 002, the temporary folder counts as shared, and the log lies elsewhere
         RemoveUserVariables();
-        std::string folder = (std::filesystem::temp_directory_path() / "downloadmanager-test-XXXXXX").string();
+        // The name is short because the path of a socket may have only 107 characters.
+        std::string folder = (std::filesystem::temp_directory_path() / "dm-XXXXXX").string();
         m_folder = mkdtemp(folder.data());
         for (const char* name : {"config", "run", "tmp", "home", "home/Downloads"})
             std::filesystem::create_directory(m_folder / name);
