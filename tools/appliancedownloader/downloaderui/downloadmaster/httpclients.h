@@ -28,8 +28,8 @@ std::chrono::nanoseconds GetTransferThreadTime(); // the processor time that thi
 std::shared_ptr<web::http::client::http_client> GetHttpClient(
     const web::uri& address, const std::function<void()>& whileWaiting = [] {}, std::wstring* proxyName = nullptr);
 
-// Call it when a request has ended without a complete response. The network may have changed, and the address that
-// responded may be dead now: the next request gets a new client.
+// The next request gets a new client: the network may have changed, and the address that responded may be dead now.
+// simpledownloader.h tells after which failures this is called.
 void ForgetHttpClient(const std::shared_ptr<web::http::client::http_client>& client);
 
 // How long a server may stay silent; the default is 120 seconds. For tests. Existing clients keep their time-out.

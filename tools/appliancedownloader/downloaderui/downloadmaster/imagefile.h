@@ -15,8 +15,9 @@
 class ImageFile {
 public:
     // Opens or creates the file. Refuses a link, and a disk without room for the size. Sets the size now if the file is
-    // new or the download's, else with the first write: then there must be room for the fragments' files too, because a
-    // download that fails after that write has cost the user the old file. When it throws, everything is as before.
+    // new or the download's, else with the first write. In that case, a file that must grow needs room for the
+    // fragments' files too: a download that fails after that write has cost the user the old file. When it throws,
+    // everything is as before.
     void Open(const std::wstring& path, uint64_t size, bool isDownloads, uint64_t fragmentRoom);
     void Close();
     bool IsOpen() const { return m_watch.has_value(); }
